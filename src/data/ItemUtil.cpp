@@ -28,8 +28,4 @@ bool ItemUtil::isItemJopOrSex(const TableKey& cid) {
 std::string ItemUtil::getProColorStr(int color, bool big) {
   return color ? (big ? "tx_item60_" : "tx_item40_") + std::to_string(color - 1) : "";
 }
-bool ItemUtil::holdsBack(int scene) {
-  constexpr int dungeons = 2, prison = 11600, last = 11612;
-  return scene / 10000 == dungeons || (scene >= prison && scene <= last);
-}
 int ItemUtil::getItemCool(const TableKey& cid) { return Definitions::getProp(cid).cool; }

@@ -16,7 +16,6 @@ inline bool isEqupetJop(const PropsVO& item) { return isEquJob(item) || isEqupet
 bool isItemJopOrSex(const TableKey& cid);
 
 std::string getProColorStr(int color, bool big = false);  // the frame around it, "" without quality
-bool holdsBack(int scene);                                // no slip leads out of there
 int getItemCool(const TableKey& cid);                     // milliseconds
 
 }  // namespace ItemUtil

@@ -37,7 +37,6 @@ inline bool isDifferentiateTeam = false;   // it is the 3 against 3: the own tea
 inline bool& isOpenModule = fresh(false);  // a window hides the sides of that frame
 inline bool& isJingJian = fresh(false);    // the player asked for the lean frame
 inline int& mainTask = fresh(0);           // the quest of the main line that is tracked; 0: not told yet
-inline int& isLvl = fresh(0);              // the own level as last told, to notice a rise
 inline bool& caiji = fresh(false);         // something is being gathered: no skills meanwhile
 
 // What the player wants to see

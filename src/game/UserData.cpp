@@ -86,7 +86,6 @@ bool AnUtil::parsePlayerData(PlayerData& data, ByteView record) {
   own.userId = ConnectionManager::gate().roleId = data.id;
   own.currPoint = {double(data.px), double(data.py)};
   own.wallow = ServerConfig::cm != 1;
-  GlobalVar::isLvl = data.lvl;
   return true;
 }
 

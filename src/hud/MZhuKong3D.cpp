@@ -5,13 +5,13 @@
 #include "data/text/ErrorUtil.h"
 #include "game/MessageAlert.h"
 #include "game/RedDot.h"
+#include "game/UserData.h"
 #include "hud/sideInset.h"
 #include "people/Asked.h"
 #include "people/Team.h"
 #include "quest/TaskDataManager.h"
 #include "ui/Tween.h"
 #include "ui/stage/App.h"
-#include "world/actor/User.h"
 
 namespace {
 
@@ -54,7 +54,7 @@ MZhuKong3D::MZhuKong3D() {
   btn_hpmp_->addChild(news_);
   news_->setX(size - 26);
   rootui->addChild(btn_hpmp_);
-  for (auto& event : {EventControl::up_reddot, EventControl::playerlvlup})
+  for (auto& event : {EventControl::up_reddot, EventControl::grown})
     pushMeagss(event, on<&MZhuKong3D::mark>(this));
   pushMeagss(EventControl::taskupdate, on<&MZhuKong3D::mark>(this));
   pushMeagss(EventControl::team_userupdate, on<&MZhuKong3D::mark>(this));

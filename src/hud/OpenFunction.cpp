@@ -5,14 +5,13 @@
 #include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
 #include "game/JionPanel.h"
+#include "game/UserData.h"
 #include "game/ZeroClear.h"
 #include "hud/MenuButtons.h"
 #include "hud/Turns.h"
-#include "item/PlayerProControl.h"
 #include "quest/TaskDataManager.h"
 #include "ui/Tween.h"
 #include "ui/stage/App.h"
-#include "world/actor/User.h"
 
 namespace {
 
@@ -23,8 +22,7 @@ class OpenFunction : public UI3D {
     rootui = make<UIBase3D>();
     rootui->mouseEnabled = false;
     unlocked();
-    for (auto& event : {EventControl::playerlvlup, EventControl::renturnchangetranlvl})
-      pushMeagss(event, on<&OpenFunction::check>(this));
+    pushMeagss(EventControl::grown, on<&OpenFunction::check>(this));
     pushMeagss(EventControl::taskupdate, on<&OpenFunction::check>(this));
     // What comes by itself, with a word of the server or a new day, was not unlocked by the player.
     pushMeagss(EventControl::upopentimedata, on(this, [this] { unlocked(); }));

@@ -67,8 +67,8 @@ class WupinTishiControl : public BaseControl {
                  if (!prompt_) prompt_ = make<WupinTishi>();
                  prompt_->showItem(*item);
                }));
-    pushMeagss(EventControl::playerlvlup, on(this, [this] {
-                 if (roseTo(helpsFrom())) Asked::whenQuiet(on<&WupinTishiControl::offerPill>(this));
+    pushMeagss(EventControl::playerlvlup, on(this, [this](int from) {
+                 if (roseTo(helpsFrom(), from)) Asked::whenQuiet(on<&WupinTishiControl::offerPill>(this));
                }));
   }
   ~WupinTishiControl() override {

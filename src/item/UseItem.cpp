@@ -5,6 +5,7 @@
 #include "data/ItemUtil.h"
 #include "data/table/EqConst.h"
 #include "data/table/ItemConst.h"
+#include "data/table/SceneConst.h"
 #include "data/table/Soundconfig.h"
 #include "data/table/Tables.h"
 #include "data/table/VipRank.h"
@@ -108,7 +109,7 @@ void usePro(const PropsVO& item, int most) {
   if (isOne(item, guildItems) && own().familyId.isZero())
     return ErrAlert::Alert(ErrorUtil::get(noGuild) + ErrorUtil::get(guild));
   if (effect.effect == "call_boss") return callBoss(item);
-  if (ItemUtil::holdsBack(own().sceneId) && (effect.effect == "town" || effect.effect == "rand_pos"))
+  if (SceneConst::holdsBack(own().sceneId) && (effect.effect == "town" || effect.effect == "rand_pos"))
     return alert(noStone);
   if (item.type == orb) return item.qiu_san < 2 ? alert(notFull) : ask("chaojijingyan", item);
   if (const Value& place = Definitions::getStortAward(item.cid)["pos"]; !place.none())

@@ -10,6 +10,7 @@
 #include "data/ZhanDouLi.h"
 #include "data/table/EqConst.h"
 #include "data/table/ItemConst.h"
+#include "data/table/SceneConst.h"
 #include "data/table/Tables.h"
 #include "data/table/VipRank.h"
 #include "realm/Crowd.h"
@@ -263,13 +264,13 @@ int fly(Character& me, int scene) {
   return 0;
 }
 int flyToTown(Character& me, const Value&, int) {
-  if (ItemUtil::holdsBack(me.data["scene"].i())) return Refusal::noSlips;
+  if (SceneConst::holdsBack(me.data["scene"].i())) return Refusal::noSlips;
   constexpr int firstTown = 10100, city = 10300;
   return fly(me, me.data["lvl"].i() < Definitions::getScene(city).lvl ? firstTown : city);
 }
 int flyAnywhere(Character& me, const Value&, int) {
   const int scene = me.data["scene"].i();
-  return ItemUtil::holdsBack(scene) ? int(Refusal::noSlips) : fly(me, scene);
+  return SceneConst::holdsBack(scene) ? int(Refusal::noSlips) : fly(me, scene);
 }
 
 int blessWeapon(Character& me, const Value& value, int) {  // or it loses some of its luck

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <functional>
 
+#include "data/table/SceneConst.h"
 #include "data/table/Tables.h"
 #include "data/time/ServerClock.h"
 #include "game/ErrAlert.h"
@@ -45,7 +46,7 @@ FubenDataControl::DupInfoVo FubenDataControl::info(int dungeon) { return of(*tod
 FubenDataControl::Targets FubenDataControl::targets(int dungeon) { return of(toBeat, dungeon); }
 const FubenDataControl::Guild& FubenDataControl::guild() { return ofGuild; }
 int FubenDataControl::allowed(int dungeon) {
-  const int more = isAlone(dungeon) ? info(dungeon).buynum : of(*bought, dungeon);
+  const int more = SceneConst::isAlone(dungeon) ? info(dungeon).buynum : of(*bought, dungeon);
   return Definitions::getDuplicate(dungeon)["times"].i() + more;
 }
 
@@ -72,7 +73,7 @@ FubenDataControl::FubenDataControl() {
                  auto now = *bought;
                  ++now[id];
                  bought.tell(now);  // it remains, should the door stay closed
-                 change(id, [id](DupInfoVo& now) { now.buynum += isAlone(id); });
+                 change(id, [id](DupInfoVo& now) { now.buynum += SceneConst::isAlone(id); });
                  enter(id);
                }));
              }));

@@ -51,8 +51,6 @@ class FubenDataControl : public BaseControl {
 
   static constexpr std::array experience = {21100, 20600, 20200, 20300, 20400, 20500};
   static int idOf(int scene) { return scene / 100 * 100; }
-  // Chiefs that one meets alone. Of them the server tells how many runs were bought.
-  static bool isAlone(int dungeon) { return dungeon >= 22000 && dungeon < 23000; }
   static const Telling& counts();  // of today
   static DupInfoVo info(int dungeon);
   static Targets targets(int dungeon);

@@ -43,11 +43,10 @@ void count(TaskTrackItemVO& task) {
 
 // How far the main line has come. Between two of its quests that is the former one, whatever else changes.
 void note(bool over) {
-  constexpr int beyond = 1'000'000'000;
   if (auto task = TaskDataManager::getTruckTask())
     GlobalVar::mainTask = task->tID;
   else if (over)
-    GlobalVar::mainTask = beyond;
+    GlobalVar::mainTask = TaskDataManager::lineOver;
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 #include "world/AutoRoute.h"
 
+#include <algorithm>
 #include <random>
 
 #include "data/RunningGame.h"
@@ -47,6 +48,8 @@ bool asksFirst(int to) {
          (here == mines && MapUtil::issafety(UserData::getInstance().currPoint));
 }
 
+int& planned = GlobalVar::fresh(0);  // in that scene the way was last looked for; 0: not yet
+
 bool lives(int thing) { return thing == anyMonster || ItemConst::getItemtype(thing) == ItemConst::monster; }
 }  // namespace
 
@@ -54,19 +57,24 @@ AutoRoute::AutoRoute(Player& player) : player_(player) {
   pushMeagss(EventControl::player_automove, on<&AutoRoute::go>(this));
   pushMeagss(EventControl::player_fly, on<&AutoRoute::fly>(this));
   onMessage(500141, on<&AutoRoute::flown>(this));
-  pushMeagss(EventControl::minmapChangeid, on<&AutoRoute::resume>(this));
+  // Whoever was taken off his way, by a scroll or a door, wanted to be there.
+  pushMeagss(EventControl::minmapChangeid, on(this, [this](int scene) {
+               const bool moved = target_ && planned && planned != scene;
+               const auto way = moved ? SceneKind::findMapPath(planned, target_->sceneId) : std::nullopt;
+               way && !std::ranges::count(*way, scene) ? end() : resume();
+             }));
 }
 
 void AutoRoute::go(const AutoRouteVO& target) {
   if (HookDataControl::staysFor(target)) return;
   HookDataControl::stophook();
-  player_.cancelAttack();
   Escort::rest();
   lead(target);
 }
 
 void AutoRoute::lead(const AutoRouteVO& target) {
   target_ = target;
+  planned = 0;
   tapped_ = false;
   looks_ = 0;
   if (!target.cell && target.thingId > 0)
@@ -118,6 +126,7 @@ void AutoRoute::forget() {
 
 void AutoRoute::end() {
   App::timer.clearTimer(on<&AutoRoute::resume>(this));
+  planned = 0;
   if (std::exchange(target_, {})) SendEvent(EventControl::onAutoing, false);
 }
 
@@ -137,7 +146,7 @@ void AutoRoute::resume() {
   if (!target_ || !sceneReady() || player_.isDied()) return;  // each of them ends in a scene that is ready
   if (looks_ && HookDataControl::hooking()) return end();     // he does something else meanwhile
   if (player_.isAttack()) return resumeIn(afterFight);
-  int here = own().sceneId;
+  const int here = planned = own().sceneId;
   auto scenes = SceneKind::findMapPath(here, target_->sceneId);
   if (!scenes) return noWay();
   SendEvent(EventControl::onAutoing, true);

@@ -3,6 +3,7 @@
 #include "data/record/PlayerData.h"
 #include "data/table/Tables.h"
 #include "format/Json.h"
+#include "game/MessageAlert.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
 #include "layout/beibaoUI.h"
@@ -86,7 +87,9 @@ struct Chapter : Person {
     UIopenManager::closeAll();
     UIopenManager::Open({"beibao"});
     tap("btn_huishou");
-    tap("前往");
+    HuiMangestAlert& asks = HuiMangestAlert::Instance();  // others offer the way to somebody, too
+    EXPECT_TRUE(until([&] { return asks.isPopup(); })) << texts();
+    touch(*asks.but_1);
     EXPECT_TRUE(until([] { return UIopenManager::isOpen("mobileReceive"); })) << texts();
     until([this] { return touches("but_1"); });
     frames(30);

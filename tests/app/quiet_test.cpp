@@ -21,8 +21,8 @@ struct Busy : Person {
     PlayerData& me = own();
     LocalValueUtil::setValue(LocalValueUtil::loginType, 0);
     for (int level : {20, 60, 70}) {
-      GlobalVar::isLvl = level - 1, me.lvl = level;
-      SendEvent(EventControl::playerlvlup);
+      me.lvl = level;
+      SendEvent(EventControl::playerlvlup, level - 1);
     }
     constexpr int vipOnTrial = 127, lost = 1;
     server.push(800305, vipOnTrial, 1, 0, 5, 60);

@@ -6,6 +6,7 @@
 #include "data/table/Tables.h"
 #include "data/time/NextActivity.h"
 #include "game/UserData.h"
+#include "hud/Offer.h"
 #include "people/Asked.h"
 #include "people/Guild.h"
 #include "people/Match.h"
@@ -36,7 +37,7 @@ struct Week : Person, testing::WithParamInterface<Who> {
       usleep(pause);
     }
   }
-  // Nothing comes between him and whom he fights, but what came of it, and his own death.
+  // Nothing comes between him and whom he fights, but what came of it, what he gained, and his own death.
   void fight(int seconds) {
     UIopenManager::closeAll();
     HookDataControl::current->startHook();
@@ -46,7 +47,8 @@ struct Week : Person, testing::WithParamInterface<Who> {
       play(1);
       Dialog* now = App::dialog->upper();
       bool anew = now != std::exchange(shown, now) && now, died = UserData::getInstance().data->hp <= 0;
-      EXPECT_FALSE(anew && fights && !died && !results.contains(now->name)) << now->name << " " << texts(now);
+      const bool may = died || (anew && (results.contains(now->name) || dynamic_cast<Offer*>(now)));
+      EXPECT_FALSE(anew && fights && !may) << now->name << " " << texts(now);
     }
     HookDataControl::stophook();
   }

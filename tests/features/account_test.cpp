@@ -74,10 +74,9 @@ TEST_F(Account, whoHasComeFarIsAskedForAPhoneNumber) {
        {Case{58, 59, false, 0, false}, Case{59, 60, true, 0, false}, Case{59, 60, false, 1, false},
         Case{59, 60, false, 0, true}, Case{60, 61, false, 0, false}, Case{59, 61, false, 0, true}}) {
     UserData::getInstance().data->lvl = level;
-    GlobalVar::isLvl = before;
     LocalValueUtil::setValue(LocalValueUtil::own(LocalValueUtil::isBinded), bound);
     LocalValueUtil::setValue(LocalValueUtil::loginType, signIn);
-    SendEvent(EventControl::playerlvlup);
+    SendEvent(EventControl::playerlvlup, before);
     pass(1300);  // until he is free
     EXPECT_EQ(PhonePanel::Instance().isPopup(), asked) << level << bound << signIn;
     App::dialog->closeAll();

@@ -112,7 +112,7 @@ TEST_F(Beginner, findsWorkAlsoWhenHeRisesByThreeLevelsAtOnce) {
   pass(allIsTold);
   EXPECT_FALSE(now(T_routine) || now(T_loop));
   rise(opens + 1);
-  SendEvent(EventControl::playerlvlup);
+  SendEvent(EventControl::playerlvlup, opens - 2);
   EXPECT_TRUE(until(isBusy));
 }
 

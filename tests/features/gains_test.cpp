@@ -53,8 +53,7 @@ TEST_F(Gains, aNewLevelIsToldAtOnce) {
   becomes(98'800);
   pass(300);
   ASSERT_NE(told(), "");
-  UserData::getInstance().data->lvl = GlobalVar::isLvl + 1;
-  SendEvent(EventControl::playerlvlup);
+  SendEvent(EventControl::playerlvlup, UserData::getInstance().data->lvl++);
   pass(100);
   EXPECT_TRUE(tells());
   EXPECT_NE(told(), "");

@@ -16,7 +16,7 @@ struct Grown : Screen, Owner {
   }
   void become(int level) {
     role().set("lvl", level), UserData::getInstance().data->lvl = level;
-    SendEvent(EventControl::playerlvlup);
+    SendEvent(EventControl::playerlvlup, level - 1);
   }
   static gongxishengjiUI* strip() {
     return dynamic_cast<gongxishengjiUI*>(View::shown(gongxishengjiUI::path, *UI3D::wrapperRoot));

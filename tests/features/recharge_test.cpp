@@ -102,7 +102,7 @@ TEST_F(Payer, paysWithoutAChannelByOneOfTwoServices) {
 TEST_F(Payer, isShownTheFirstGiftForAMoment) {
   auto rises = [] {
     UserData::getInstance().data->lvl = 20;
-    SendEvent(EventControl::playerlvlup);
+    SendEvent(EventControl::playerlvlup, 19);
     pass(1300);
     return UIopenManager::isOpen("shouci");
   };
@@ -120,8 +120,8 @@ TEST_F(Payer, isShownTheFirstGiftForAMoment) {
 }
 
 TEST_F(Payer, isOfferedTheFirstGiftWhenOthersTakeTheirPill) {
-  GlobalVar::isLvl = 38, UserData::getInstance().data->lvl = 41;  // past that level
-  SendEvent(EventControl::playerlvlup);
+  UserData::getInstance().data->lvl = 41;
+  SendEvent(EventControl::playerlvlup, 38);  // past that level
   auto* offer = dynamic_cast<askedUI*>(View::shown(askedUI::path, *App::dialog));
   ASSERT_TRUE(offer);
   tap(*offer->but_1);

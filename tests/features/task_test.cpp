@@ -297,7 +297,7 @@ TEST_F(Talk, theTrackerGoesOnAfterTheMainLine) {
   pushMeagss(EventControl::player_automove, on([&](const AutoRouteVO& to) { led = to.thingId; }));
   auto rises = [&](int level) {
     player.lvl = level;
-    SendEvent(EventControl::playerlvlup);
+    SendEvent(EventControl::playerlvlup, level - 1);
   };
   rises(49);
   EXPECT_FALSE(TaskDataManager::getTaskByID(Ahead::quest));

@@ -135,7 +135,7 @@ TEST_F(EveryWindow, followsWhatItsReaderBecomes) {
     me.data.set("vip", vip);
     me.setLevel(level);
     own().lvl = level, own().vip = vip;  // as the world hears
-    SendEvent(EventControl::playerlvlup);
+    SendEvent(EventControl::playerlvlup, level - 1);
     SendEvent(EventControl::grown);
     SendEvent(EventControl::playerexpchange, true);
   };

@@ -99,7 +99,7 @@ TEST_F(Actors, whoComesBackAfterALostConnectionIsWhereTheServerHasHim) {
   constexpr int health = 1;
   int revived = 0, mode = -1, rises = 0, rank = 0;
   std::string told;
-  pushMeagss(EventControl::playerlvlup, on([&] { rises += roseTo(own.data->lvl); }));
+  pushMeagss(EventControl::playerlvlup, on([&](int from) { rises += roseTo(own.data->lvl, from); }));
   pushMeagss(EventControl::playerexpchange, on([&](bool rose) { told += rose ? "level " : "exp "; }));
   pushMeagss(EventControl::player_revived, on([&] { ++revived; }));
   pushMeagss(EventControl::player_fightstate, on([&](int now) { mode = now; }));  // the frame shows it

@@ -8,12 +8,10 @@
 #include "game/UserData.h"
 #include "hud/Offer.h"
 #include "item/ItemDataManager.h"
-#include "item/PlayerProControl.h"
 #include "item/UseItem.h"
 #include "layout/shengjiUI.h"
 #include "tips/TooTipsUtil.h"
 #include "ui/stage/App.h"
-#include "world/actor/User.h"
 
 using namespace ItemDataManager;
 
@@ -84,8 +82,7 @@ class EqtishiControl : public BaseControl {
   EqtishiControl() {
     pushMeagss(EventControl::item_arrived, on<&EqtishiControl::arrived>(this));
     pushMeagss(EventControl::r_addequip, on<&EqtishiControl::next>(this));
-    for (auto& event : {EventControl::playerlvlup, EventControl::renturnchangetranlvl})
-      pushMeagss(event, on<&EqtishiControl::offerAll>(this));
+    pushMeagss(EventControl::grown, on<&EqtishiControl::offerAll>(this));
   }
   ~EqtishiControl() override {
     if (shown_) shown_->hide();

@@ -4,6 +4,7 @@
 #include <array>
 
 #include "base/Text.h"
+#include "data/table/SceneConst.h"
 #include "data/table/Tables.h"
 #include "data/time/ServerClock.h"
 #include "game/Feature.h"
@@ -12,7 +13,6 @@
 #include "game/UserData.h"
 #include "game/ZeroClear.h"
 #include "quest/Dungeons.h"
-#include "world/actor/User.h"
 #include "world/map/MapData.h"
 
 using namespace EventControl;
@@ -36,7 +36,7 @@ class YouzheControl : public BaseControl {
                }));
     pushMeagss(wantsToHear, on<&YouzheControl::remind>(this));
     pushMeagss(FuBenIntoInfo, on([](int) { dots(); }));
-    for (auto& event : {zeroClear, EventControl::back, EventControl::playerlvlup})
+    for (auto& event : {zeroClear, EventControl::back, EventControl::grown})
       pushMeagss(event, on([] { SendEvent(Chiefs::asks); }));
     pushMeagss(EventControl::back, on<&YouzheControl::remind>(this, 0, false));
     remind(0, false);
@@ -146,7 +146,7 @@ bool mayEnter(const Value& row) {
 std::vector<int> dungeons() {
   std::vector<int> all;
   for (auto [id, row] : Definitions::getDuplicate().items())
-    if (int dungeon = int(toNumber(id)); FubenDataControl::isAlone(dungeon)) all.push_back(dungeon);
+    if (int dungeon = int(toNumber(id)); SceneConst::isAlone(dungeon)) all.push_back(dungeon);
   std::ranges::sort(all, {}, [](int id) { return Definitions::getDuplicate(id)["level"].i(); });
   return all;
 }

@@ -16,7 +16,6 @@
 #include "widgets/Basebox.h"
 #include "widgets/drops.h"
 #include "world/Shibei.h"
-#include "world/hook/HookDataControl.h"
 
 using namespace EventControl;
 
@@ -36,7 +35,9 @@ class PlaceTracker : public SceneTracker {
     view_.awards->setArray(dropsOf(chief_, view_.awards->repeatX() * view_.awards->repeatY()));
 
     exit(*view_.but_tuichu, bigactivity_exit);
-    view_.jisha->clickHandler = on(this, [this] { walk({scene_, chief_, cell_}); });
+    view_.jisha->clickHandler = on(this, [this] {
+      SendEvent(player_automove, AutoRouteVO{scene_, chief_, cell_});
+    });
     for (const Value& npc : Definitions::getScene(scene_).npc) {
       next_ = TaskUtil::getAutoVoByid(scene_, npc["srcId"].i());
       way_ = Definitions::getPost(Definitions::getRobot(npc["srcId"]).type);
@@ -46,7 +47,7 @@ class PlaceTracker : public SceneTracker {
     pushMeagss(UPDATE_AFTER_ITEMCHANGE, on<&PlaceTracker::showTickets>(this));
     showTickets();
     view_.btn_xiayiceng->setVisible(bool(next_));
-    view_.btn_xiayiceng->clickHandler = on(this, [this] { walk(*next_); });
+    view_.btn_xiayiceng->clickHandler = on(this, [this] { SendEvent(player_automove, *next_); });
     pushMeagss(player_jymonster, on<&PlaceTracker::showChief>(this));
     showChief();
     showLeft();
@@ -78,10 +79,6 @@ class PlaceTracker : public SceneTracker {
         return lasts - since;
     }
     return 0;
-  }
-  void walk(const AutoRouteVO& route) {
-    HookDataControl::stophook();
-    SendEvent(player_automove, route);
   }
   void showTickets() {
     if (scene_ == pavilion) return showRest();

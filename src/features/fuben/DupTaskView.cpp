@@ -1,5 +1,6 @@
 #include <set>
 
+#include "data/table/SceneConst.h"
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
 #include "game/Feature.h"
@@ -41,7 +42,7 @@ class DupTaskView : public SceneTracker {
  private:
   enum State { running, over, lost };
 
-  bool isOnce() const { return FubenDataControl::isAlone(dungeon_); }
+  bool isOnce() const { return SceneConst::isAlone(dungeon_); }
 
   void show(State state) {
     bool once = isOnce();

@@ -7,6 +7,7 @@
 
 #include "base/Text.h"
 #include "data/table/AnKind.h"
+#include "data/table/SceneConst.h"
 #include "data/table/Tables.h"
 #include "data/time/DateUtil.h"
 #include "data/time/Hours.h"
@@ -147,16 +148,13 @@ void tellDefenders(Realm& realm) {
     for (const Ref<Guest>& one : all) one->push(801020, int(all.size()));
 }
 
-// Chiefs that one meets alone. Of them the client hears how many runs were bought, not what waits.
-bool isAlone(int id) { return id >= 22000 && id < 23000; }
-
-// So what nobody took there he gets when he is out of there, and things by mail.
+// What nobody took from chiefs whom one meets alone he gets when he is out of there, and things by mail.
 void payChiefs(Realm& realm, Guest& guest) {
   Character me(realm, guest);
   if (me.data.has("room")) return;
   const Value won = Character::copyOf(me.data["dungeons"]["won"]);
   for (auto [id, times] : won.items()) {
-    if (!isAlone(Value(id).i())) continue;
+    if (!SceneConst::isAlone(Value(id).i())) continue;
     Value(me.data["dungeons"]["won"]).erase(id);
     const Value& row = Definitions::getDuplicate(id);
     Value things = Value::list(), counts = Value::list();
@@ -175,7 +173,9 @@ void payChiefs(Realm& realm, Guest& guest) {
 SimpleCmd& write(SimpleCmd& to, Character& me, int id) {
   const Value now = today(me);
   const int waits = id == lampDungeon ? lampRewardOf(me) : now["won"][id].i();
-  return to.write(id).write(now["done"][id].i()).write(isAlone(id) ? now["bought"][id].i() : int(waits > 0));
+  return to.write(id)
+      .write(now["done"][id].i())
+      .write(SceneConst::isAlone(id) ? now["bought"][id].i() : int(waits > 0));
 }
 int list(Character& me, Guest& guest, SimpleMsg& m) {
   const Value& all = Definitions::getDuplicate();

@@ -125,15 +125,8 @@ class MobileFuZhuView : public fuzhuUI {
   }
   void hideAll() {
     int on = btn_all->selected(), i = XiaoGuoIndex;
-    set({{i, on},
-         {i + 1, on},
-         {i + 2, on},
-         {i + 3, on},
-         {i + 4, on},
-         {i + 5, on},
-         {i + 6, on},
-         {i + 7, on},
-         {i + 8, on}});
+    set({{i, on}, {i + 2, on}, {i + 3, on}, {i + 4, on}, {i + 5, on}, {i + 6, on}, {i + 7, on}, {i + 8, on}});
+    change(i + 1, on);  // which may need a word
   }
 
   void showAll() {

@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <deque>
 
 #include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
@@ -14,7 +13,7 @@
 namespace {
 
 // What the own character has gained: a line for each attribute rises, stays for a moment and leaves to the
-// right. What is gained meanwhile waits.
+// right. What is gained meanwhile is added up.
 class ChangePropertyClip : public UI3D {
  public:
   ChangePropertyClip() {
@@ -41,20 +40,24 @@ class ChangePropertyClip : public UI3D {
   }
 
   void needShowProperty(const Gains& gains) {
-    waiting_.push_back(gains);
-    if (waiting_.size() == 1 && !rootui->numChildren()) ask();
+    const bool first = waiting_.empty();
+    for (const PlayerProVo& gain : gains) {
+      auto same = std::ranges::find(waiting_, gain.proType, &PlayerProVo::proType);
+      if (same == waiting_.end()) same = waiting_.insert(same, {gain.proType});
+      same->proMin += gain.proMin, same->proMax += gain.proMax;
+    }
+    if (first && !rootui->numChildren()) ask();
   }
   void ask() {
     if (waiting_.empty()) return;
-    int lasts = int(1000 * (2 * quick + (apart + stays) * double(waiting_.front().size())));
+    int lasts = int(1000 * (2 * quick + (apart + stays) * double(waiting_.size())));
     Turns::take(Turns::power, lasts, on<&ChangePropertyClip::next>(this));
   }
 
   void next() {
     constexpr double line = 38, rise = 60;
     if (waiting_.empty() || rootui->numChildren()) return;
-    Gains gains = std::move(waiting_.front());
-    waiting_.pop_front();
+    const Gains gains = std::exchange(waiting_, {});
     double x = StageObj::stageWidth() * 0.6, y = 210;
     int made = 0;
     for (const PlayerProVo& gain : gains) {
@@ -88,7 +91,7 @@ class ChangePropertyClip : public UI3D {
   }
 
   static constexpr double quick = 0.4, apart = 0.2, stays = 0.5;  // seconds
-  std::deque<Gains> waiting_;
+  Gains waiting_;
 };
 const Feature feature = Feature().hud<ChangePropertyClip>();
 

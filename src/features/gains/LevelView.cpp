@@ -1,6 +1,5 @@
 #include "data/text/ErrorUtil.h"
 #include "game/Feature.h"
-#include "game/GlobalVar.h"
 #include "game/UserData.h"
 #include "hud/Overlays.h"
 #include "hud/Turns.h"
@@ -16,9 +15,8 @@ class LevelView : public BaseControl {
  public:
   LevelView() {
     view_->mouseEnabled = view_->mouseChildren = false;
-    pushMeagss(EventControl::playerlvlup, on(this, [this] {
-                 if (own().lvl > GlobalVar::isLvl)
-                   Turns::take(Turns::level, stays, on<&LevelView::show>(this));
+    pushMeagss(EventControl::playerlvlup, on(this, [this](int from) {
+                 if (own().lvl > from) Turns::take(Turns::level, stays, on<&LevelView::show>(this));
                }));
   }
   ~LevelView() override { Overlays::close(view_); }

@@ -33,15 +33,18 @@ class ZDLRollView : public BaseControl {
     ofLevel_ |= std::exchange(level_, own().lvl) != own().lvl;
     bool waits = more_;
     more_ += power - before;
-    if (!waits) Turns::take(Turns::power, stays, on<&ZDLRollView::gundong>(this));
+    if (waits) return;
+    came_ = Clock::now();
+    Turns::take(Turns::power, stays, on<&ZDLRollView::gundong>(this));
   }
 
   void gundong() {
-    constexpr int later = 1000;
+    constexpr int later = 1000, stale = 8000;
+    // What a new level brings is no deed of the window that the player looks at, and soon no news any more.
+    const bool waits = ofLevel_ && GlobalVar::isOpenModule;
+    if (waits && Clock::now() - came_ > stale) more_ = 0, ofLevel_ = false;
     if (!more_) return;
-    // What a new level brings is no deed of the window that the player looks at.
-    if (ofLevel_ && GlobalVar::isOpenModule)
-      return void(App::timer.doOnce(later, on<&ZDLRollView::gundong>(this)));
+    if (waits) return void(App::timer.doOnce(later, on<&ZDLRollView::gundong>(this)));
     ofLevel_ = false;
     constexpr int settles = 800, reveals = 500;  // milliseconds
     int power = known_;
@@ -84,6 +87,7 @@ class ZDLRollView : public BaseControl {
   int level_ = own().lvl;
   bool ofLevel_ = false;  // it grew with that
   int64_t more_ = 0;      // what the player does not know yet
+  int64_t came_ = 0;      // since when
   int64_t gain_ = 0;      // of rises that followed each other closely
   int64_t began_ = 0;     // the last one
   double shown_ = 0;      // while it counts

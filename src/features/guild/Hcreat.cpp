@@ -196,9 +196,9 @@ void propose() {
 class HanghuituijianControl : public BaseControl {
  public:
   HanghuituijianControl() {
-    pushMeagss(playerlvlup, on([] {
+    pushMeagss(playerlvlup, on([](int from) {
                  constexpr int level = 70;
-                 if (roseTo(level)) Asked::whenQuiet(on<propose>());
+                 if (roseTo(level, from)) Asked::whenQuiet(on<propose>());
                }));
   }
 };

@@ -7,10 +7,8 @@
 #include "game/JionPanel.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
-#include "item/PlayerProControl.h"
 #include "layout/kaifubaisongUI.h"
 #include "widgets/Hall.h"
-#include "world/actor/User.h"
 
 namespace {
 
@@ -56,8 +54,7 @@ std::vector<Entry> listed(int group, int part) {
 class Races : public BaseControl {
  public:
   Races() {
-    for (auto& event :
-         {EventControl::playerlvlup, EventControl::renturnchangetranlvl, EventControl::eqdata_update})
+    for (auto& event : {EventControl::grown, EventControl::eqdata_update})
       pushMeagss(event, on<&Races::check>(this));
   }
 

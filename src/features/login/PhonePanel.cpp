@@ -108,8 +108,8 @@ namespace {
 class PhoneBinding : public BaseControl {
  public:
   PhoneBinding() {
-    pushMeagss(EventControl::playerlvlup, on(this, [this] {
-                 if (roseTo(level)) offer();
+    pushMeagss(EventControl::playerlvlup, on(this, [this](int from) {
+                 if (roseTo(level, from)) offer();
                }));
     pushMeagss(EventControl::minmapChangeid, on(this, [this](int scene) {
                  bool away = !SceneKind::isBaseScene(scene) && PhonePanel::Instance().isPopup();

@@ -1,5 +1,6 @@
 #include "data/table/VipRank.h"
 #include "game/GlobalVar.h"
+#include "game/UserData.h"
 #include "game/ZeroClear.h"
 #include "game/common.h"
 #include "item/ItemDataManager.h"
@@ -7,7 +8,6 @@
 #include "layout/chaojijingyanqiuUI.h"
 #include "ui/Tween.h"
 #include "widgets/Flourish.h"
-#include "world/actor/User.h"
 
 using namespace EventControl;
 
@@ -35,8 +35,7 @@ const PropsVO* nextFull() {
 class OrbControl : public BaseControl {
  public:
   OrbControl() {
-    for (auto& event :
-         {UPDATE_AFTER_ITEMCHANGE, eqdata_update, playerlvlup})  // the second: one has filled up
+    for (auto& event : {UPDATE_AFTER_ITEMCHANGE, eqdata_update, grown})  // the second: one has filled up
       pushMeagss(event, on<&OrbControl::look>(this));
     pushMeagss(midnight, on(this, [this] {
                  today.taken = 0;

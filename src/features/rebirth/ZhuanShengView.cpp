@@ -70,7 +70,7 @@ class ZhuanShengView : public juese_zhuanshengUI {
     but_dhxw->clickHandler = on<&ZhuanShengView::convert>(this);
     list_goumai->setArray(Value::list({int(ItemConst::ZhuanshengMin), int(ItemConst::ZhuanshengMax)}));
     whileShown(renturnchangetranlvl, on<&ZhuanShengView::changed>(this));
-    for (auto& event : {playerlvlup, playerprochange}) whileShown(event, on<&ZhuanShengView::setUpLvl>(this));
+    for (auto& event : {grown, playerprochange}) whileShown(event, on<&ZhuanShengView::setUpLvl>(this));
     whileShown(playerexpchange, on(this, [this](bool) { setUpLvl(); }));
   }
 

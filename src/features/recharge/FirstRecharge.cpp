@@ -45,10 +45,10 @@ class FirstRechargeControl : public BaseControl {
                  if (activity == FirstGift::activity)
                    UserData::getInstance().isFirstPayed = FirstGift::state() == Awards::taken;
                }));
-    pushMeagss(playerlvlup, on(this, [this] {
-                 if (roseTo(Definitions::getZaXiang("shouchong")["value"].i()))
+    pushMeagss(playerlvlup, on(this, [this](int from) {
+                 if (roseTo(Definitions::getZaXiang("shouchong")["value"].i(), from))
                    Asked::whenQuiet(on<&FirstRechargeControl::open>(this));
-                 if (roseTo(Definitions::getZaXiang("dengjidan")["value"].i())) offer();
+                 if (roseTo(Definitions::getZaXiang("dengjidan")["value"].i(), from)) offer();
                }));
   }
 

@@ -15,7 +15,6 @@
 #include "item/PlayerProControl.h"
 #include "item/Skills.h"
 #include "item/ZhenBao.h"
-#include "world/actor/User.h"
 #include "world/fight/FightControl.h"
 
 using namespace SkillConst;
@@ -38,8 +37,8 @@ class SkillDataControl : public BaseControl {
     pushMeagss(EventControl::upgrade_skilllevel, on(this, [this](int skill) {
                  ask(100208, skill).then(on([] { SendEvent(EventControl::skill_raised); }));
                }));
-    for (auto& event : {EventControl::skill_isuplevel, EventControl::playerlvlup,
-                        EventControl::player_money_update, EventControl::UPDATE_AFTER_ITEMCHANGE})
+    for (auto& event : {EventControl::skill_isuplevel, EventControl::grown, EventControl::player_money_update,
+                        EventControl::UPDATE_AFTER_ITEMCHANGE})
       pushMeagss(event, on<&SkillDataControl::mark>(this));
     load();
   }

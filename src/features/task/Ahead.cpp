@@ -51,8 +51,7 @@ bool isThere(const Step& step) { return step.level && step.level <= reached(); }
 }  // namespace
 
 void Ahead::follow() {
-  constexpr int line = 1'000'000'000;  // above its quests
-  if (!TaskDataManager::getTruckTask() && TaskDataManager::getTaskid() >= line)
+  if (TaskDataManager::getTaskid() == TaskDataManager::lineOver)
     TaskDataManager::upDateOtherTask(quest, TaskConfig::U_ADD);
 }
 

@@ -80,7 +80,6 @@ void Player::LoadBody() {
 void Player::playerGo(Point place) {
   if (route->outlivesTap() || HookDataControl::outlivesTap()) return;
   route->forget();
-  cancelAttack();
   if (ThingSprite::current->onMouseDown(place)) return;
   const Thing* chosen = ThingUtil::getThingById(FightConfig::selectID());
   if (chosen && chosen->kind().friendly) FightConfig::clearSelectID();  // it goes elsewhere now
@@ -151,9 +150,7 @@ void Player::moveBydir(int dir) {
   moveDir_ = dir;
   // Letting go ends his own steps, and nothing that he has wanted since.
   if (!dir && (approach_ || fight_->state() != FightControl::idle)) return;
-  if (dir) route->forget(), HookDataControl::stophook();
-  cancelAttack();
-  cancelAllPath();
+  dir ? HookDataControl::still() : cancelAllPath();
   goOn();
 }
 
@@ -313,18 +310,18 @@ void Player::fightUpdate(int type, const std::vector<int>& values) {
   enum { health = 1, experience = 5, level = 20 };
   auto value = [&](size_t i) { return i < values.size() ? uint32_t(values[i]) : 0; };
   if (type == health && int(value(0)) > 0) fight_->hurt();
-  if (type == level) GlobalVar::isLvl = own().lvl;
+  const int before = own().lvl;
   User::fightUpdate(type, values);
   if (type == level) {
     own().maxexp = AnUtil::getMaxExp(own().lvl);
     own().exp = {value(1), value(2)};
-    SendEvent(EventControl::playerlvlup);
+    SendEvent(EventControl::playerlvlup, before);
     SendEvent(EventControl::playerexpchange, true);
-    if (own().lvl > GlobalVar::isLvl)  // it may have given one away
-      SystemMagess::push(fill(ErrorUtil::get(10221), {std::to_string(own().lvl)}));
+    rose_ = own().lvl > before;  // it may have given one away
+    if (rose_) SystemMagess::push(fill(ErrorUtil::get(10221), {std::to_string(own().lvl)}));
   } else if (type == experience) {
     // What comes right after a new level is still counted in the old one.
-    if (std::exchange(GlobalVar::isLvl, own().lvl) >= own().lvl) {
+    if (!std::exchange(rose_, false)) {
       own().exp = {value(2), value(3)};
       SendEvent(EventControl::playerexpchange, false);
     }

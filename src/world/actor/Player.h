@@ -43,8 +43,6 @@ class Player : public User {
 
   void upDateMusic();  // plays that of the part of the scene where it is
 
-  void cancelAttack() { fight_->cancelAttack(); }
-
   void LoadBody() override;
   void fly(Point cell, bool charge) override;
   void fightUpdate(int type, const std::vector<int>& values) override;
@@ -74,6 +72,7 @@ class Player : public User {
   const Ref<PlayerClick> click_ = make<PlayerClick>(*this, *fight_);
   std::vector<Point> pendingPath_;
   int moveDir_ = 0;
+  bool rose_ = false;           // to another level, with the last thing that it gained
   int foot_ = 1;                // or 2
   std::optional<Point> tried_;  // the exit where it stands, once it wanted to leave there
   struct Approach {

@@ -36,7 +36,6 @@ void PlayerClick::actOn(const Ref<Thing>& thing, const Windows& open) {
   auto cart = dynamic_cast<const DartData*>(&data);
   bool own = cart && cart->ownerId == UserData::getInstance().userId;
   if (!own && !thing->kind().friendly) return fight_.attack(thing);
-  fight_.cancelAttack();
   Handler<> arrived =
       data.kind == AnKind::NPC
           ? Handler<>(on<&PlayerClick::talk>(this, data.id, open))

@@ -43,9 +43,9 @@ PlayerControl::PlayerControl() {
                  ThingSprite::current->player->body->addeffect(EffectUtil::getEffect("paper-fold"));
              }));
   pushMeagss(EventControl::player_fuhuo, on<&PlayerControl::revive>(this));
-  auto grows = [] { SendEvent(EventControl::grown); };
-  for (auto& event : {EventControl::playerlvlup, EventControl::renturnchangetranlvl})
-    pushMeagss(event, on(this, grows));
+  const auto grows = on(this, [] { SendEvent(EventControl::grown); });
+  pushMeagss(EventControl::playerlvlup, grows);
+  pushMeagss(EventControl::renturnchangetranlvl, grows);
 }
 
 void PlayerControl::playerGO(const std::vector<Point>& path) {
@@ -75,11 +75,8 @@ void PlayerControl::enteredAgain(SimpleMsg& m) {
   SendEvent(EventControl::player_fightstate, own().fightState);
   SendEvent(EventControl::player_money_update);
   const bool rose = own().lvl > level;
-  if (rose) {  // meanwhile, which is news for all that waits for a level
-    GlobalVar::isLvl = level;
-    SendEvent(EventControl::playerlvlup);
-    GlobalVar::isLvl = own().lvl;
-  }
+  if (rose)
+    SendEvent(EventControl::playerlvlup, level);  // meanwhile, which is news for all that waits for it
   if (own().vip > rank)
     SendEvent(EventControl::player_vip, own().vip);
   else if (own().vip < rank)  // it was lent; the states, which follow, say whether it still is

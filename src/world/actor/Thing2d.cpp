@@ -123,6 +123,9 @@ void Thing2d::setSign(const std::string& name, const Ref<UIBase3D>& sign, Point 
   sign->setVisible(visible_);
   if (thing_.inView()) ThingSprite::current->signs->addChild(sign);
   upDatePos();
+  std::vector<Rect> words;  // they may lie on his own name
+  coverBySpeech(words);
+  if (name == speech && !thing_.kind().own) keepClear(words, 1);
 }
 
 bool Thing2d::tapSign(Point at) const {
@@ -267,8 +270,8 @@ void Thing2d::setAlpha(double alpha) {
     if (line) line->a = float(alpha * clear_);
 }
 
-void Thing2d::keepClear(std::vector<Rect>& covered) {
-  constexpr double faint = 0.15, step = 0.5;
+void Thing2d::keepClear(std::vector<Rect>& covered, double step) {
+  constexpr double faint = 0.15;
   const Rect own = lineArea();
   const bool under = std::ranges::any_of(covered, [&](const Rect& other) {
     return own.height && own.x < other.x + other.width && other.x < own.x + own.width &&

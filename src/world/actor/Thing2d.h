@@ -30,8 +30,8 @@ class Thing2d : public Counted {
   // Of two names that touch this one moves up. Null: it is where it belongs.
   void keepOff(const Thing2d* other);
   // Under these parts of the screen names are faint: the frame of play, and names that matter more. To them
-  // comes this one when it can be read.
-  void keepClear(std::vector<Rect>& covered);
+  // comes this one when it can be read. It fades by such a part of the way.
+  void keepClear(std::vector<Rect>& covered, double step = 0.5);
   void coverBySpeech(std::vector<Rect>& covered) const;
   void follow();                    // the camera has moved: what is tapped or read stays in the free middle
   bool tapSign(Point place) const;  // a tap at this place of the map was for one of them

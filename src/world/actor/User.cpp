@@ -25,8 +25,6 @@ constexpr double shoulders = 72;                      // pixels above the ground
 constexpr int bareHanded[] = {103000001, 103000002};  // mounts on which no weapon is shown
 }  // namespace
 
-bool roseTo(int level) { return GlobalVar::isLvl < level && own().lvl >= level; }
-
 User::User(Ref<UsData> data) : Animal(std::move(data)) {
   outline = {-30, -90, 60, 100};
   body->part(MulitBody::BODY).loadBaseType = usData().gender;

@@ -6,15 +6,15 @@
 #include "world/actor/Animal.h"
 #include "world/actor/TejieEff.h"
 
-namespace EventControl {  // of the own character
-inline constexpr Event<> playerlvlup{"playerlvlup"};
+namespace EventControl {                                             // of the own character
+inline constexpr Event<int> playerlvlup{"playerlvlup"};              // its former level
 inline constexpr Event<bool> playerexpchange{"playerexpchange"};     // whether with a new level
 inline constexpr Event<int> player_vip{"player_vip"};                // its new VIP level
 inline constexpr Event<int> player_fightstate{"player_fightstate"};  // whom it fights
 }  // namespace EventControl
 
-// Whether the rise that playerlvlup tells of led to that level, or past it.
-bool roseTo(int level);
+// Whether the rise from that one led to a level, or past it.
+inline bool roseTo(int level, int from) { return from < level && own().lvl >= level; }
 
 // A player's character, somebody else's or the own one.
 class User : public Animal {

@@ -67,10 +67,8 @@ void FightConfig::select(Int64 id) {
   if (ring) ring->removeFromLayer();
   ring = nullptr;
   if (thing) {
-    if (thing->kind().foe == ThingKind::person) {
+    if (thing->kind().foe == ThingKind::person)
       HookDataControl::stophook();  // which would choose a beast again
-      if (FightControl::current) FightControl::current->cancelAttack();
-    }
     ring = EffectUtil::getEffect(peaceful(*thing->data) ? "npcSelect" : "anSelect");
     thing->body->addeffect(ring, true);
     thing->sprite->ShowName(true);
@@ -112,7 +110,7 @@ void FightConfig::autoSelectThing(Kind kind) {
         EffectUtil::getEffect(kind == monsters ? "fan2" : "fan", true), true);
     return ErrAlert::alertLanguage(nobodyThere);
   }
-  ThingSprite::current->player->cancelAttack();
+  FightControl::current->cancelAttack();
   Int64 next = std::ranges::min(all).id;
   select(next);
   cycle.push_back(next);

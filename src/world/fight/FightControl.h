@@ -43,7 +43,6 @@ class FightControl : public BaseControl {
   void useSkill(int skill, const Ref<Thing>& target = {});
   void setAttackSkill(const SkillVO& skill);  // a tap on its slot
   bool exeSkillPoint(Point cell);             // a tap on the map aims the skill that waits for it
-  int pointSkillid() const { return pointSkill_; }
   void cancelAttack();  // the one way out: only a blow that began still ends
   void dropBlow();      // and not even that: the server refused it, or the character is dead or elsewhere
 

@@ -59,7 +59,6 @@ class HookDataControl : public BaseControl {
   void pickUp(const Ref<Thing>& drop);
   void take(Int64 drop);
   void pickStep();
-  void leaveDrops();
 
   Animal* foe() const;
   bool hunts();
@@ -77,7 +76,6 @@ class HookDataControl : public BaseControl {
   std::map<uint64_t, int64_t> left_;  // whom it leaves alone, until when
   bool wantsAll_ = false;
   bool saysFull_ = false;                       // the player knows that the bag has no room
-  bool saysPeople_ = false;                     // and whom one fights there
   int64_t tapped_ = 0, fire_ = 0, called_ = 0;  // when; 0: never
   size_t spot_ = 0;                             // of the scene's table, where it looks next
   Int64 met_;                                   // the last chief of the main line

@@ -16,6 +16,7 @@
 #include "game/UrlManager.h"
 #include "game/UserData.h"
 #include "net/SceneLine.h"
+#include "net/ServerConfig.h"
 #include "people/Asked.h"
 #include "platform/TouchTime.h"
 #include "ui/stage/App.h"
@@ -105,7 +106,7 @@ void MapSprite::loadGrid(int change) {
     if (change != SceneState::change()) return;
     if (file && MapData::getInstance().setPathDataBa(*file)) return gridLoaded();
     Log::error("地图", lastid_, "没有资源");
-    missing_ = make<Malert>("资源下载失败，请检查网络并重试", "重试", on<&MapSprite::loadGrid>(this, change),
+    missing_ = make<Malert>("资源下载失败，请检查网络并重试", "重试", on<&MapSprite::lookAnew>(this, change),
                             ErrorUtil::get("map.toLogin"), on([] { SendEvent(EventControl::restGame); }));
     App::addChild(missing_);
   };
@@ -113,6 +114,16 @@ void MapSprite::loadGrid(int change) {
     if (all > 0) ScenceLoading::showProgress(int(got * 20 / all), "地图配置");
   };
   VerLoader::load(UrlManager::getMapgrid(grid), on(this, done), on(this, progress), gridTries);
+}
+
+// The server may have added the place since the tables came.
+void MapSprite::lookAnew(int change) {
+  auto read = [this, change](Result<Bytes>& tables) {
+    if (tables) Definitions::onResCompleteHandlerOBJ(*tables);
+    loadGrid(change);
+  };
+  VerLoader::LoadVer(
+      on(this, [=, this] { VerLoader::load(ServerConfig::res + "assets/config/res.dat", on(this, read)); }));
 }
 
 void MapSprite::gridLoaded() {

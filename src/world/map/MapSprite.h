@@ -39,6 +39,7 @@ class MapSprite : public BaseControl {
   void changePkState(int scene);
   void changeLine(int scene, int line);
   void loadGrid(int change);
+  void lookAnew(int change);
   void gridLoaded();
   void changeOver();
   void open();
