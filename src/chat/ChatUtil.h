@@ -31,6 +31,7 @@ struct ChatObjVO {
   bool center = false;                 // news that stand in the middle
   bool passing = false;                // only matters for a moment
   std::optional<VoiceClip> clip = {};  // he speaks it
+  Handler<> refused = {};              // of what the player says: nobody has heard it
 
   bool own() const;
 };

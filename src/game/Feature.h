@@ -56,7 +56,7 @@ struct Notice {
 //
 //   const Feature feature = Feature()
 //                               .data<FriendDataControl>()
-//                               .window<FriendView>("haoyou", {.right = {"mobileChat"}})
+//                               .window<FriendView>("haoyou")
 //                               .button({.name = "but_hy", .label = "friends.title", .window = "haoyou"});
 //
 // Two claims on one name stop the program at its start.

@@ -21,7 +21,7 @@ class BlockControl : public BaseControl {
   void came(SimpleMsg& m) {
     if (!m.ok()) return;
     int group = m.readInt();
-    Result<Value> block = readJson(m.readStr());
+    Result<Value> block = readJson(m.readText());
     if (!block || !group) return;
     if (group == today)  // the day's part of the welfare block
       blocks[welfare].set(std::to_string(today), (*block)[today]);

@@ -72,11 +72,9 @@ void place(const std::string& name, Dialog& dialog, bool newScreen) {
   const WindowRules& rules = rulesOf(name);
   if (rules.fixed || !dialog.popupCenter) return;
   if (Dialog* left = firstOpen(rules.left)) return pair(*left, dialog);
-  if (Dialog* right = firstOpen(rules.right)) return pair(dialog, *right);
   for (const auto& [other, window] : DialogDic) {
     if (!window->isPopup()) continue;
     if (std::ranges::count(rulesOf(other).left, name)) return pair(dialog, *window);
-    if (std::ranges::count(rulesOf(other).right, name)) return pair(*window, dialog);
   }
   if (!paired.erase(name) && !newScreen) return;
   Point from{dialog.x(), dialog.y()};

@@ -40,7 +40,8 @@ class Asker : public askedUI {
   }
 
   void next() {
-    while (!waiting.empty() && waiting.front().over()) isPopup() ? close(NO) : answer(false);
+    // One a second: a server may take many answers at once for an attack.
+    if (!waiting.empty() && waiting.front().over()) return isPopup() ? close(NO) : answer(false);
     if (waiting.empty()) {
       SendEvent(EventControl::guanzhutishi, notice);
       return App::timer.clearTimer(on<&Asker::next>(this));

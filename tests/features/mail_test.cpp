@@ -58,7 +58,7 @@ TEST_F(Letters, giveWhatLiesInThemOnce) {
   EXPECT_EQ(window.lab_bt->text(), "一");
 }
 
-TEST_F(Letters, areNotThrownAwayWithTheirGiftsUnasked) {
+TEST_F(Letters, areNotThrownAwayWithTheirGiftsOrUnreadUnasked) {
   write(R"({"title": "一", "things": [[210200003, 10]]})");
   write(R"({"title": "二"})");
   youjianUI& window = open();

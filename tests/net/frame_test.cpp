@@ -84,6 +84,16 @@ TEST(Frame, refusesWhatMakesNoSense) {
   EXPECT_EQ(used, two.size());
 }
 
+// Another player's program chooses his name, and everybody around shows it.
+TEST(SimpleMsg, namesHaveNoMoreLettersThanCanBeTyped) {
+  SimpleCmd cmd(500001);
+  cmd.writeStr("s1." + replaceAll(std::string(9000, '.'), ".", "长")).writeStr("a\nb\\nc").writeStr("a\nb");
+  SimpleMsg msg({500001}, cmd.body);
+  EXPECT_EQ(codePoints(msg.readStr()), 62u);  // none of them cut through
+  EXPECT_EQ(msg.readStr(), "a b c");
+  EXPECT_EQ(msg.readText(), "a\nb");
+}
+
 TEST(SimpleMsg, isNeverReadPastItsEnd) {
   SimpleCmd cmd(500001);
   cmd.writeInt(1000000).writeInt(3);

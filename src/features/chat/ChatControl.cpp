@@ -52,13 +52,6 @@ bool playsByItself(int channel) {
   }
   return false;
 }
-void add(ChatObjVO& said) {
-  if (said.own())
-    said.lvl = own().lvl, said.vip = own().vip;
-  else if (said.type == ChatUtil::PRIVATE)
-    SendEvent(zhutishi, ChatControl::whispers, Value::object({{"name", calledHere(said.sendName.full())}}));
-  ChatUtil::add(said);
-}
 void tell(const std::string& text, uint32_t color) {
   ChatUtil::add({.cont = HtmlUtil::color(text, color), .passing = true});
 }
@@ -164,6 +157,7 @@ void ChatControl::sendChat(const ChatObjVO& said) {
   for (const FlauntVo& item : said.Flauntarr) cmd.writeInt(item.cid).writeStr(item.cont);
   chat_->Send(cmd);
   sent = Clock::now();
+  last_ = said;
 }
 
 void ChatControl::say(const ChatObjVO& said) {
@@ -179,6 +173,16 @@ void ChatControl::sayNext() {
   sayNext();
 }
 
+void ChatControl::add(ChatObjVO& said) {
+  if (said.own()) {
+    said.lvl = own().lvl, said.vip = own().vip;
+    if (said.cont == last_.cont) last_ = {};
+  } else if (said.type == ChatUtil::PRIVATE) {
+    SendEvent(zhutishi, whispers, Value::object({{"name", calledHere(said.sendName.full())}}));
+  }
+  ChatUtil::add(said);
+}
+
 void ChatControl::line(SimpleMsg& m) {
   if (m.ErrorCode()) return refused(m);
   ChatObjVO said{.type = ChatUtil::channelOf(m.TypeId() - toReply)};
@@ -186,7 +190,7 @@ void ChatControl::line(SimpleMsg& m) {
   m.readInts(said.faction, said.sex);
   said.sendName.set(m.readStr());
   if (said.type == ChatUtil::PRIVATE) said.otherName = m.readStr();
-  std::string content = m.readStr();
+  std::string content = m.readText();
   said.clip = VoiceClip::read(content);
   if (!said.clip) said.cont = ChatUtil::heard(content);
   if (FriendDataControl::isBlocked(said.id)) return;
@@ -198,7 +202,7 @@ void ChatControl::refused(SimpleMsg& m) {
   constexpr int notYet = -104, quietly = -103;
   int code = m.ErrorCode();
   bool ofAll = m.TypeId() == 901000;
-  if (code != quietly) SendEvent(unheard);
+  if (code != quietly) std::exchange(last_, {}).refused();
   if (code == notYet) {
     if (std::string text = needed(m.head[4]); !text.empty()) ErrAlert::Alert(text);
   } else if (ofAll ? code < 0 : code != quietly) {
@@ -222,8 +226,9 @@ void ChatControl::shown(SimpleMsg& m) {
   m.readInt();
   said.sex = m.readInt();
   said.sendName.set(m.readStr());
-  std::string content = m.readStr();
-  for (int left = m.readCount(8); left > 0; --left) {
+  std::string content = m.readText();
+  constexpr int most = 20;  // nobody can name more in a line
+  for (int left = std::min(m.readCount(8), most); left > 0; --left) {
     int id = m.readInt();
     said.Flauntarr.push_back({.id = id, .cid = m.readInt()});
   }

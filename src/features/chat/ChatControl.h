@@ -8,10 +8,9 @@ class ChatControl : public BaseControl {
  public:
   ChatControl();
 
-  static constexpr int whispers = 2;            // the notice that somebody wants to talk alone
-  static constexpr int pause = 1000;            // milliseconds that the server wants between two lines
-  inline static int64_t sent = 0;               // when the last one went
-  static constexpr Event<> unheard{"unheard"};  // the server refused it
+  static constexpr int whispers = 2;  // the notice that somebody wants to talk alone
+  static constexpr int pause = 1000;  // milliseconds that the server wants between two lines
+  inline static int64_t sent = 0;     // when the last one went
 
  private:
   void init();
@@ -25,12 +24,14 @@ class ChatControl : public BaseControl {
 
   void line(SimpleMsg& m);
   void refused(SimpleMsg& m);
+  void add(ChatObjVO& said);
   void shown(SimpleMsg& m);
   void looked(SimpleMsg& m);
 
   const Ref<Connection> chat_;
   bool away_ = false;              // and the player has read it
   std::deque<ChatObjVO> waiting_;  // for their second, or for the server
+  ChatObjVO last_;                 // what the player said, until somebody has heard it
   Int64 guild_;                    // whose lines are kept
   std::deque<int> asked_;          // the shown items whose descriptions are on their way
 };

@@ -61,7 +61,7 @@ class Talk : public Counted {
     if (!who) return;
     const Talker by = *who;
     std::string to = m.TypeId() == whisper ? m.readStr() : "";
-    std::string content = m.readStr();
+    std::string content = m.readText();
     if (int code = refusal(by, m.TypeId(), to)) return guest.refuse(m, code);
     tell(by, m.TypeId(), to, line(by, m.TypeId(), m.head[4], to, content));
     if (m.TypeId() == whisper) answer(by, stroller(to), whisper);
@@ -74,7 +74,7 @@ class Talk : public Counted {
     const Talker by = *who;
     int channel = m.readInt();
     std::string to = channel == whisper ? m.readStr() : "";
-    std::string content = m.readStr();
+    std::string content = m.readText();
     if (int code = refusal(by, channel, to)) return guest.refuse(m, code);
     SimpleCmd said = signedBy(by, 902001, m.head[4]).writeInt(channel + 500'000);
     if (channel == whisper) said.writeInt(0).writeInt(0).writeStr(to);
@@ -247,7 +247,7 @@ const Rules chatRules([](Realm& realm, const Ref<Crowd>& crowd) {
   realm.on(402001, [talk](Guest& guest, SimpleMsg& m) { talk->show(guest, m); });
   realm.on(402002, [talk](Guest& guest, SimpleMsg& m) { talk->look(guest, m); });
   realm.on(199999, [&realm, talk, crowd](Guest& guest, SimpleMsg& m) {  // what testers type behind an "@"
-    std::string line = m.readStr();
+    std::string line = m.readText();
     if (line.starts_with("notice ")) talk->notice(line);
     if (line.starts_with("push ")) push(guest, line);
     if (line == "cart") crowd->giveCart(guest);

@@ -9,7 +9,6 @@
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
-#include "game/MessageAlert.h"
 #include "game/SystemMagess.h"
 #include "game/UserData.h"
 #include "layout/chengweihuizhangUI.h"
@@ -219,16 +218,14 @@ class Joined : public BaseControl {
                  const Hhvo& guild = HanghuiControl::hcData();
                  if (guild.id.isZero()) return;
                  const int before = std::exchange(level_, guild.lvl);
-                 name_ = guild.name.shown();
+                 name_ = escapeMarkup(guild.name.shown());
                  if (std::exchange(guild_, guild.id) == guild.id) {
                    if (before && before < guild.lvl && !std::exchange(rises_, true))
                      Asked::whenQuiet(on<&Joined::tellRise>(this));
                    return;
                  }
                  if (UserData::getInstance().isHuizhang()) return;
-                 Asked::whenQuiet(on(this, [text = ErrorUtil::get(joined, escapeMarkup(guild.name.shown()))] {
-                   MessageAlert::Instance().alertText(text, {.isTruse = false});
-                 }));
+                 SystemMagess::push(ErrorUtil::get(joined, name_));
                }));
   }
 
@@ -247,7 +244,7 @@ class Joined : public BaseControl {
   }
 
   Int64 guild_ = own().familyId;
-  std::string name_;
+  std::string name_;    // as markup
   int level_ = 0;       // unknown
   bool rises_ = false;  // which waits for a quiet second
 };

@@ -247,12 +247,17 @@ class Hiaotian : public hanghui_liaotianUI {
   }
 
   void send() {
-    std::string text = text_input->text();
+    const std::string typed = text_input->text();
+    std::string text = typed;
     if (FilterText::getInstance().validate(text)) text = FilterText::getInstance().getFilterStr(text);
     if (FilterText::isBlank(text)) return;
     constexpr int away = 10188;
     if (!ConnectionManager::chat().IsConnect()) return ErrAlert::AlertCode(away);  // the words stay there
-    SendEvent(startSendChat, ChatObjVO{.type = ChatUtil::FAMILY, .cont = ChatUtil::typed(text)});
+    ChatObjVO said{.type = ChatUtil::FAMILY, .cont = ChatUtil::typed(text)};
+    said.refused = on(this, [this, typed] {
+      if (text_input->text().empty()) text_input->setText(typed);
+    });
+    SendEvent(startSendChat, said);
     text_input->setText("");
   }
 

@@ -109,7 +109,9 @@ class EmailControl : public BaseControl {
   void opened(int id, SimpleMsg& m, const Handler<const Letter&>& told) {
     Letter letter;
     m.readInt();  // its id
-    for (std::string* text : {&letter.senderName, &letter.EmailTitle, &letter.content}) *text = m.readStr();
+    letter.senderName = m.readStr();
+    letter.EmailTitle = m.readStr();
+    letter.content = m.readText();
     auto gift = [&](int cid, int count) {
       if (count > 0) letter.gifts.push(Value::object({{"cid", cid}, {"count", count}}));
     };
@@ -217,12 +219,15 @@ class EmailView : public youjianUI {
       ids.push_back(mails[size_t(i)].id);
     remove(ids);
   }
-  // Gifts that were not taken go with their letter.
+  // Gifts that were not taken go with their letter, and words that nobody has read.
   void remove(const std::vector<int>& ids) {
     constexpr int sure = 20020;
-    auto waits = [](int id) { return mailOf(id) && mailOf(id)->waits(); };
+    auto matters = [](int id) {
+      const Email* one = mailOf(id);
+      return one && (one->waits() || one->isRead == Email::unread);
+    };
     Handler<> go = on([ids] { SendEvent(deleteEmail, ids); });
-    if (std::ranges::any_of(ids, waits))
+    if (std::ranges::any_of(ids, matters))
       MessageAlert::Instance().alertText(ErrorUtil::get(sure), {.ok = go});
     else
       go();

@@ -136,7 +136,7 @@ void ServerNotice::received(SimpleMsg& m) {
   int kind = m.readInt();
   Given given{.notice = kind > literal ? m.readInt() : 0};
   const Value& row = Definitions::getJson("language_client")[given.notice];
-  std::string sentence = kind > literal ? row["str"].s() : m.readStr();
+  std::string sentence = kind > literal ? row["str"].s() : m.readText();
   Value before = Value::list();
   auto number = [&](int& to) { before.push(to = m.readInt()); };
   std::string tail, winner;

@@ -76,8 +76,8 @@ ActivityVO readOffer(SimpleMsg& m) {
   ActivityVO offer;
   m.readInts(offer.id, offer.awardTime, offer.overTime);
   offer.name = m.readStr();
-  offer.desc = m.readStr();
-  offer.info = m.readStr();
+  offer.desc = m.readText();
+  offer.info = m.readText();
   m.readInts(offer.type, offer.index, offer.viewType);
   for (int i = 0, all = m.readCount(leastRow); i < all; ++i) {
     offer.itemObjArr.push_back(readRow(m, offer.type));
