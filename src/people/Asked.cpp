@@ -50,6 +50,7 @@ class Asker : public askedUI {
 
   void next() {
     if (waiting.empty()) {
+      uncalled = true;
       SendEvent(EventControl::guanzhutishi, notice);
       return App::timer.clearTimer(on<&Asker::next>(this));
     }
@@ -69,8 +70,6 @@ class Asker : public askedUI {
     uncalled = false;  // he looks at it although he is busy
     next();
   }
-
-  void comeAgain() { App::timer.doLoop(look, on<&Asker::next>(this)); }
 
   static constexpr int notice = 201;  // the server's are below
 
@@ -147,7 +146,7 @@ void Asked::ask(Question question) {
   });
   if (same == waiting.end()) same = waiting.insert(same, Waiting());
   *same = {std::move(question), until};
-  Asker::only().comeAgain();
+  App::timer.doLoop(look, on<&Asker::next>(&Asker::only()));
   Asker::only().next();
 }
 
