@@ -103,11 +103,11 @@ class LeanFrame : public UI3D {
     pushMeagss(EventControl::MobileJingJianMoShi, on<&LeanFrame::changed>(this));
     pushMeagss(EventControl::mobiletask_show,
                on(this, [this] { rootui->setVisible(!GlobalVar::isOpenModule); }));
-    pushMeagss(EventControl::taskupdate, on([](const TaskTrackItemVO& quest) {
+    pushMeagss(EventControl::taskupdate, on(this, [this](const TaskTrackItemVO& quest) {
                  if (quest.exeType != TaskConfig::U_ADD ||
                      quest.tID != Definitions::getZaXiang("chunjing")["value"].i())
                    return;
-                 Asked::whenQuiet(on<&LeanFrame::explain>());
+                 App::timer.doLoop(1000, on<&LeanFrame::explain>(this));
                }));
     place();
   }
@@ -154,17 +154,13 @@ class LeanFrame : public UI3D {
     SendEvent(EventControl::MobileJingJianMoShi, way > 0);
   }
   // While he stands about: on his way he has enough to look at, and he may be about to set off.
-  static bool stands() {
-    return Asked::isQuiet() && ThingSprite::current && !ThingSprite::current->player->isBusy();
-  }
-  static void explain() {
-    constexpr int stays = 2000;  // milliseconds
-    if (!stands()) return Asked::whenQuiet(on<&LeanFrame::explain>());
-    App::timer.doOnce(
-        stays, on([] {
-          if (!stands()) return explain();
-          UIopenManager::Open({.type = guide, .index = !GlobalVar::isJingJian, .isCloseOther = false});
-        }));
+  void explain() {
+    constexpr int enough = 3;  // seconds
+    const bool stands = Asked::isQuiet() && ThingSprite::current && !ThingSprite::current->player->isBusy();
+    stands_ = stands ? stands_ + 1 : 0;
+    if (stands_ < enough) return;
+    App::timer.clearTimer(on<&LeanFrame::explain>(this));
+    UIopenManager::Open({.type = guide, .index = !GlobalVar::isJingJian, .isCloseOther = false});
   }
   static double distance(Point a, Point b) { return std::hypot(a.x - b.x, a.y - b.y); }
   static bool fights() {
@@ -175,6 +171,7 @@ class LeanFrame : public UI3D {
   const Ref<jingjianUI> view_ = make<jingjianUI>();
   std::map<int, Finger> fingers_;
   bool little_ = false;
+  int stands_ = 0;  // seconds
 };
 
 const Feature feature =

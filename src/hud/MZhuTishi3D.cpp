@@ -42,6 +42,7 @@ class MZhuTishi3D : public UI3D {
       notice->tapped(about);
     });
     rootui->addChild(button);
+    App::mouse->changed(*button);  // nobody who taps on the ground there means it
     icons_.push_back({type, button});
     place();
   }
@@ -56,8 +57,12 @@ class MZhuTishi3D : public UI3D {
   void place() {
     shown = int(icons_.size());
     rootui->setPosition(left + sideInset(), StageObj::stageHeight() - aboveEdge);
-    for (int i = 0; i < int(icons_.size()); ++i)
-      icons_[size_t(i)].button->setPosition(apart * (i % inRow), -apart * (i / inRow));
+    for (int i = 0; i < int(icons_.size()); ++i) {
+      UIButton& button = *icons_[size_t(i)].button;
+      const Point to{apart * (i % inRow), -apart * (i / inRow)};
+      if (button.x() != to.x || button.y() != to.y) App::mouse->changed(button, true);
+      button.setPosition(to.x, to.y);
+    }
   }
 
   std::vector<Icon> icons_;

@@ -45,6 +45,7 @@ void Offer::next() {
     first->withdraw();
     return first->offer();
   }
+  first->uncalled = first->isRefused();  // it may lie there for long
   const bool reads = Asked::reads(first);
   if (reads == first->isPopup()) reads ? first->close() : first->show(false);
 }

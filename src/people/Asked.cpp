@@ -21,8 +21,16 @@ struct Waiting {
 };
 std::deque<Waiting>& waiting = GlobalVar::fresh<std::deque<Waiting>>();  // the first one is in the box
 
+std::deque<Handler<>>& openers = GlobalVar::fresh<std::deque<Handler<>>>();
+
+constexpr int look = 200;                      // milliseconds
 int64_t& busy = GlobalVar::fresh<int64_t>(0);  // when he was seen to be so
 bool fights() { return Asked::isFighting && Asked::isFighting(); }
+bool rests() {  // for a second: whoever taps about would answer what he has not read
+  constexpr int second = 1000;
+  if (!Asked::isQuiet()) busy = Clock::now();
+  return Clock::now() - busy >= second;
+}
 
 class Asker : public askedUI {
  public:
@@ -35,22 +43,39 @@ class Asker : public askedUI {
     but_1->clickHandler = on(this, [this] { close(OK); });
     but_2->clickHandler = on(this, [this] { close(NO); });
     closeHandler = on(this, [this](const std::string& how) {
-      how.empty() ? stepBack() : answer(how == OK);  // another window has taken its place
+      uncalled = true;
+      if (!how.empty()) answer(how == OK);  // else another window has taken its place
     });
   }
 
   void next() {
-    // One a second: a server may take many answers at once for an attack.
-    if (!waiting.empty() && waiting.front().over()) return isPopup() ? close(NO) : answer(false);
     if (waiting.empty()) {
+      uncalled = true;
       SendEvent(EventControl::guanzhutishi, notice);
       return App::timer.clearTimer(on<&Asker::next>(this));
     }
-    constexpr int moment = 600;  // milliseconds; whoever taps about would answer what he has not read
-    const bool taps = !isPopup() && Clock::now() - busy < moment;
-    if (!wanted_ && (taps || fights() || Asked::reads(this))) return stepBack();
+    if (waiting.front().over()) return isPopup() ? close(NO) : answer(false);
+    // What the game has for him comes first.
+    const bool waits = !openers.empty() || (isPopup() ? fights() || Asked::reads() : !rests());
+    if (!waits || !uncalled) return isPopup() ? showPatience() : open();
+    if (isPopup()) close();
+    SendEvent(EventControl::zhutishi, notice, Value());
+  }
+  void place() override {
+    constexpr double top = 66;
+    askedUI::place();
+    setY(top);
+  }
+  void want() {
+    uncalled = false;  // he looks at it although he is busy
+    next();
+  }
+
+  static constexpr int notice = 201;  // the server's are below
+
+ private:
+  void open() {
     SendEvent(EventControl::guanzhutishi, notice);
-    if (isPopup()) return showPatience();
     const Asked::Question& first = waiting.front().question;
     constexpr int yes = 10063, no = 10064;
     wenzi->setText(first.text);
@@ -60,52 +85,26 @@ class Asker : public askedUI {
     showPatience();
     show(false);
   }
-  void place() override {
-    constexpr double top = 66;
-    askedUI::place();
-    setY(top);
-  }
-  void want() {
-    wanted_ = true;
-    next();
-  }
-
-  void comeAgain() { App::timer.doLoop(1000, on<&Asker::next>(this)); }
-
-  static constexpr int notice = 201;  // the server's are below
-
- private:
   void showPatience() {
     const Waiting& first = waiting.front();
     patience->setValue(double(first.until - Clock::now()) / 1000 / first.question.seconds);
   }
-  void stepBack() {
-    wanted_ = false;
-    if (isPopup()) return close();
-    if (!waiting.empty()) SendEvent(EventControl::zhutishi, notice, Value());
-  }
   void answer(bool yes) {
     if (waiting.empty()) return;
-    wanted_ = false;
+    busy = Clock::now();  // the second tap of two answers nothing that he has not read
     Asked::Question question = std::move(waiting.front().question);
     waiting.pop_front();
-    comeAgain();  // the second tap of two answers nothing that he has not read
     (yes ? question.yes : question.no)();
   }
-
-  bool wanted_ = false;  // he looks at it although he is busy
 };
 
-std::deque<Handler<>>& openers = GlobalVar::fresh<std::deque<Handler<>>>();
 std::set<int>& fingers = GlobalVar::fresh<std::set<int>>();  // on the screen
 constexpr int looksAround = 4000;  // milliseconds in a new place, whose notices he reads meanwhile
 int64_t& arrived = GlobalVar::fresh<int64_t>(-looksAround);
 
 void openNext() {
-  constexpr int second = 1000;
   while (!openers.empty()) {
-    if (!Asked::isQuiet()) busy = Clock::now();
-    if (Clock::now() - busy < second || Clock::now() - arrived < looksAround) return;
+    if (!rests() || Clock::now() - arrived < looksAround) return;
     Handler<> open = std::move(openers.front());
     openers.pop_front();
     open();
@@ -147,12 +146,11 @@ void Asked::ask(Question question) {
   });
   if (same == waiting.end()) same = waiting.insert(same, Waiting());
   *same = {std::move(question), until};
-  Asker::only().comeAgain();
+  App::timer.doLoop(look, on<&Asker::next>(&Asker::only()));
   Asker::only().next();
 }
 
 void Asked::whenQuiet(Handler<> open) {
-  constexpr int look = 200;  // milliseconds
   if (auto same = std::ranges::find(openers, open.id(), &Handler<>::id); same != openers.end()) {
     *same = std::move(open);
     return;
@@ -164,7 +162,10 @@ void Asked::whenQuiet(Handler<> open) {
 
 void Asked::arrives() { arrived = Clock::now(); }
 
-bool Asked::isQuiet() { return fingers.empty() && !fights() && !inMenu && !App::dialog->upper(); }
+bool Asked::isQuiet() {
+  const Dialog* upper = App::dialog->upper();
+  return fingers.empty() && !fights() && !inMenu && (!upper || upper->uncalled);
+}
 
 bool Asked::reads(const Dialog* but) {
   const auto& windows = App::dialog->dialogArr;

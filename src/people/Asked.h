@@ -11,8 +11,8 @@ class Dialog;
 // Whatever comes by itself waits until the player is free.
 //
 // Other players want something: to team up, to be friends, to trade. Or the game has an offer to make. One
-// question after the other. While he fights or reads they wait as a small round button, and open at a tap on
-// it, or afterwards.
+// question after the other. While he fights or reads, or a window is about to open (see below), they wait as
+// a small round button, and open at a tap on it, or afterwards. Nothing of his own waits for them.
 //   Asked::ask({.text = "云浅雪 邀请你组队", .yes = on(...), .no = on(...)});
 namespace Asked {
 struct Question {

@@ -8,6 +8,7 @@
 #include "item/ItemDataManager.h"
 #include "layout/beibaoUI.h"
 #include "layout/xiaoxi_renxuanUI.h"
+#include "people/Asked.h"
 #include "quest/TaskDataManager.h"
 #include "shop/Shop.h"
 #include "ui/UIClip.h"
@@ -176,6 +177,18 @@ TEST_F(Chapter, isPlayedFromTheFirstTapToTheLast) {
     if (number == dog) EXPECT_TRUE(ItemDataManager::getVoByCid(alwaysLeft)) << "he went on without it";
   }
   EXPECT_LT(Clock::now(), 40 * 60 * 1000);
+}
+
+// Whoever only watches is dressed and led on, and what others ask him holds up none of it.
+TEST_F(Chapter, beginsByItself) {
+  constexpr int slow = 800;
+  signIn();
+  tap("clip_game");
+  realm->trouble.set("slow", slow);
+  for (int number = 2; number <= 3; ++number) {
+    Asked::ask({.text = "云浅雪 邀请你组队", .seconds = 600});
+    EXPECT_TRUE(until([=] { return quest() == number; })) << texts();
+  }
 }
 
 // Who only taps where the hand points opens the bag, puts on what lies there, and closes it.

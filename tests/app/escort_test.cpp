@@ -2,6 +2,7 @@
 #include "Person.h"
 #include "format/Json.h"
 #include "game/Request.h"
+#include "game/SystemMagess.h"
 #include "game/UserData.h"
 #include "quest/TaskDataManager.h"
 #include "realm/Crowd.h"
@@ -144,4 +145,23 @@ TEST_F(Person, isCalledToTheCartOfAnOldGuild) {
       return cart && cart->ownerName == "晚来风急" && cart->familyName == "对面客栈";
     });
   }));
+}
+
+// Another window takes the place of the one that calls him; the call is not lost with it.
+TEST_F(Person, isStillCalledToTheCartOfHisGuildAfterwards) {
+  constexpr int cartIsOut = 630;
+  const char* call = "hangdartcanjia";
+  born(66, 10300, 33, 6);
+  signIn();
+  ask(100551, std::string("拾油人"), 0);
+  const Int64& guild = UserData::getInstance().data->familyId;
+  ASSERT_TRUE(until([&] { return !guild.isZero(); })) << texts();
+  UIopenManager::closeAll();
+  SendEvent(EventControl::serverNotice, cartIsOut, Value::list({int64_t(guild.low), int64_t(guild.high)}));
+  ASSERT_TRUE(until([=] { return UIopenManager::isOpen(call); })) << texts();
+  UIopenManager::Open({"beibao"});
+  EXPECT_FALSE(UIopenManager::isOpen(call));
+  UIopenManager::closeAll();
+  tap("notice202");
+  EXPECT_TRUE(until([=] { return UIopenManager::isOpen(call); }));
 }

@@ -1,4 +1,5 @@
 #include "Person.h"
+#include "people/Asked.h"
 #include "world/Shibei.h"
 #include "world/actor/Player.h"
 #include "world/actor/ThingSprite.h"
@@ -19,7 +20,9 @@ struct InAHall : Person {
 
 }  // namespace
 
+// Whatever others want of him.
 TEST_F(InAHall, whoeverStandsIdleIsLedToItsChief) {
+  Asked::ask({.text = "云浅雪 邀请你组队", .seconds = 600});
   EXPECT_TRUE(until([] { return height() < 24 && HookDataControl::hooking(); }));
 }
 

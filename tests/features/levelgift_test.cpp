@@ -1,5 +1,6 @@
 #include "item/Owner.h"
 #include "layout/gongxishengjiUI.h"
+#include "people/Asked.h"
 #include "support/Screen.h"
 #include "widgets/Awards.h"
 #include "world/actor/User.h"
@@ -45,6 +46,7 @@ TEST_F(Grown, getsTheGiftOfEachLevelOnce) {
   EXPECT_TRUE(until([] { return !strip()->btn_one->disabled(); }));
   EXPECT_TRUE(offers("30级了，这些归你"));
   EXPECT_EQ(Awards::getAwardData(gifts), (std::vector<int>{2, 2, 1, 0, 0, 0}));
+  EXPECT_TRUE(until([] { return !Asked::reads(); })) << "his quests wait for it, too";
 
   // What he can wear all the same has its turn meanwhile.
   Value(role()["items"]).push(Value::object({{"seq", 20010}, {"cid", 102101002}, {"count", 1}}));

@@ -47,6 +47,23 @@ TEST_F(Invited, waitsWhileHeFights) {
   EventControl::bus.dispose();
 }
 
+// However many come, the game's own news is not held up by them, and they are there again afterwards.
+TEST_F(Invited, givesWayToWhatIsHisOwn) {
+  MessageAlert& news = MessageAlert::Instance();
+  for (const char* who : {"a", "b", "c"}) by(who);
+  ASSERT_TRUE(box());
+  Asked::whenQuiet(on<[] { MessageAlert::Instance().alertText("到了！", {}); }>());
+  pass(2500);
+  ASSERT_TRUE(news.isPopup());
+  EXPECT_FALSE(box());
+  tap(*news.but_1);
+  pass(1500);
+  ASSERT_TRUE(box());
+  EXPECT_EQ(box()->wenzi->text(), "a");
+  EXPECT_EQ(said, "");
+  pass(40'000);
+}
+
 // However often he asks meanwhile.
 TEST_F(Invited, answersEveryoneOnce) {
   for (uint32_t times = 0; times < 50; ++times)

@@ -48,11 +48,6 @@ class ChiefChase : public BaseControl {
         std::ranges::find_if(all, [](const Elites::Chief& one) { return one.back <= Clock::now(); });
     if (!tracked_ && there != all.end()) tracked_ = there->mid;
   }
-  static bool reads() {
-    return std::ranges::any_of(App::dialog->dialogArr, [](const Ref<Dialog>& window) {
-      return window->mouseEnabled || window->mouseChildren;
-    });
-  }
 
   void tick() {
     constexpr int patience = 3;  // seconds
@@ -62,7 +57,8 @@ class ChiefChase : public BaseControl {
     if (chief) tracked_ = Value(std::string_view(chosen->cid)).i(), ownWay_ = false;
     if (chosen && chosen->kind == AnKind::USER) return;
     const bool hunts = HookDataControl::hooking();
-    const bool busy = reads() || FightControl::fights() || ThingSprite::current->player->isBusy();
+    const bool busy =
+        App::dialog->isRead() || FightControl::fights() || ThingSprite::current->player->isBusy();
     idle_ = hunts || busy ? 0 : idle_ + 1;
     if ((hunts && !chief) || idle_ >= patience) chase();
   }

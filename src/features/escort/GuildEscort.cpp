@@ -40,6 +40,10 @@ Told<GuildCart>& cart = GlobalVar::fresh(Told<GuildCart>(guildCartChanged, Telli
 // Its guard wants company.
 constexpr int invitation = 202;  // an icon
 bool& invited = GlobalVar::fresh(false);
+void remember() {
+  invited = true;
+  SendEvent(zhutishi, invitation, Value());
+}
 void join() {
   SendEvent(guanzhutishi, invitation);
   if (std::exchange(invited, false) && !Load::quest())
@@ -94,8 +98,7 @@ class NpcHangHuiYaBiaoControl : public BaseControl {
     }
   }
   static void invite() {
-    invited = true;
-    if (!Asked::isQuiet()) SendEvent(zhutishi, invitation, Value());
+    remember();
     Asked::whenQuiet(on<join>());
   }
 
@@ -180,9 +183,13 @@ class NpcHanghuiYabiao : public npc_yabiaoUI {
 class NpcHangYabiaoCan : public hanghuiyabiao_ydUI {
  public:
   NpcHangYabiaoCan() {
+    uncalled = true;
     qianwang->clickHandler = on(this, [this] {
       SendEvent(S_flyHangHuiBiaoChe, 1);
-      close();
+      close(OK);
+    });
+    closeHandler = on([](const std::string& how) {
+      if (how.empty()) remember();  // another window has taken its place
     });
   }
 };

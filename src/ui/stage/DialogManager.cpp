@@ -49,7 +49,7 @@ void DialogManager::shade() {
       bool touched = window->mouseEnabled || window->mouseChildren;  // else it only shows something
       bool large = !window->getComp("ground") && window->width() * window->height() > wide * high / 2;
       covered |= touched && (large || window->getComp("sun"));  // which rises over a dark world
-      waits = window->holdsPage && leavesButtons(*App::main, *window, boundsOf(*window));
+      waits = window->holdsPage && !window->uncalled && leavesButtons(*App::main, *window, boundsOf(*window));
     }
   if (waits) normal_->addChildAt(shade_, normal_->numChildren() - 1);
   shade_->mouseEnabled = waits;
