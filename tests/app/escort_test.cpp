@@ -135,7 +135,6 @@ TEST_F(Person, isCalledToTheCartOfAnOldGuild) {
   signIn();
   ask(100552, std::string("s1.对面客栈"), 0);
   ASSERT_TRUE(sees("收下了你的名字")) << texts();
-  tap("确定");
   realm->setClock(202612242006);
   tap("qianwang");
   ASSERT_TRUE(until([&] { return in(valley); })) << texts();

@@ -43,8 +43,8 @@ class FightControl : public BaseControl {
   void useSkill(int skill, const Ref<Thing>& target = {});
   void setAttackSkill(const SkillVO& skill);  // a tap on its slot
   bool exeSkillPoint(Point cell);             // a tap on the map aims the skill that waits for it
-  void cancelAttack();  // the one way out: only a blow that began still ends
-  void dropBlow();      // and not even that: the server refused it, or the character is dead or elsewhere
+  void cancelAttack();                        // the one way out: only a blow that began still ends
+  void dropBlow();  // and not even that: the server refused it, or the character is dead or elsewhere
 
   int baseSkill() const;  // what it strikes with as long as the player wants nothing else
   void setBaseID(int skill) { baseSkill_ = skill; }
