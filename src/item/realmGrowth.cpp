@@ -55,7 +55,6 @@ int takeGoal(Character& me, Guest& guest, SimpleMsg& m) {
   const Value &items = (*row)["award_item"], &counts = (*row)["award_num"];
   if (!me.hasRoom(items, counts)) return Refusal::full;
   taken.set(name, true);
-  me.realm().changed();
   guest.reply(m);
   for (size_t i = 0; i < items.size(); ++i)
     if (Definitions::getItem(items[i]).part == EqConst::MEDAL)

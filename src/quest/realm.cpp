@@ -72,7 +72,7 @@ std::map<int, Value (*)(Character& me)>& awards() {
 
 }  // namespace
 
-Ledger::Ledger(Realm& realm, Guest& guest) : me(realm, guest), realm_(realm), guest_(guest) {
+Ledger::Ledger(Realm& realm, Guest& guest) : me(realm, guest), guest_(guest) {
   constexpr int firstQuest = 100000001;
   if (me.data.has("quests")) return;
   me.data.set("quests", Value::object());
@@ -84,12 +84,10 @@ void Ledger::begin(int id, bool told) {
   Value(all()).set(std::to_string(id), Value::object({{"state", int(UNACCEPT)}, {"value", 0}}));
   judge(id);
   if (told) tell(U_ADD, id);
-  realm_.changed();
 }
 void Ledger::end(int id) {
   Value(all()).erase(std::to_string(id));
   tell(U_DEL, id);
-  realm_.changed();
 }
 
 // Whatever may have changed about it; false when nothing has.
@@ -117,7 +115,6 @@ bool Ledger::accept(int id) {
   quest.set("state", int(ACCEPTED));
   judge(id);
   tell(getTaskType(id) == T_chargeDart ? U_ADD : U_UPD, id);  // nobody has told of that one before
-  realm_.changed();
   return true;
 }
 void Ledger::happened(std::string_view deed, int what) {
@@ -128,7 +125,6 @@ void Ledger::happened(std::string_view deed, int what) {
     bool counts = goal.deed == deed && (!goal.what || goal.what == what);
     if (!judge(id, counts)) continue;
     tell(U_UPD, id);
-    realm_.changed();
   }
 }
 
@@ -140,7 +136,6 @@ int Ledger::current(int kind) const {
 void Ledger::finish(int id) {
   Value(all()[id]).set("state", int(DELIVER));
   tell(U_UPD, id);
-  realm_.changed();
 }
 
 SimpleCmd& Ledger::write(SimpleCmd& to, int id) const {

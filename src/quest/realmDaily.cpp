@@ -106,7 +106,6 @@ void live(Character& me, std::string_view deed) {
     const bool before = isLively(today);
     deeds.set(activity["id"].s(), done + 1);
     tellLife(me);
-    me.realm().changed();
     if (!before && isLively(today)) me.realm().did(me.guest(), "lively");
   }
 }
@@ -131,7 +130,6 @@ int takeLife(Ledger& quests, Guest& guest, SimpleMsg& m) {
   guest.reply(m);
   quests.me.award(award["award_item"], award["award_num"]);
   tellLife(quests.me);
-  quests.me.realm().changed();
   return 0;
 }
 
@@ -186,7 +184,6 @@ int buyEntrusts(Ledger& quests, Guest& guest, SimpleMsg& m) {
   if (!quests.me.pay("yb", count * (rules["buy_gold"].i() + had * rules["add_gold"].i())))
     return Refusal::noIngots;
   today.set("more", had + count);
-  quests.me.realm().changed();
   guest.reply(m, count);
   return 0;
 }

@@ -154,8 +154,8 @@ TEST(Characters, outliveTheRealm) {
     return realm;
   };
   auto first = wake();
-  first->account("Ada");
-  for (int step = 0; step < 10; ++step) first->changed(), Screen::pass(100);
+  Value ada = first->account("Ada");
+  for (int step = 0; step < 10; ++step) ada.set("step", step), Screen::pass(100);
   EXPECT_TRUE(NRTUtils::exists(file));
   first->account("Bob");
   const int64_t deleted = first->newId();
@@ -171,7 +171,6 @@ TEST(Characters, outliveTheRealm) {
   expectWarning("put aside");
   auto third = wake();
   third->account("Cleo");
-  third->changed();
   third->stop();
   EXPECT_EQ(NRTUtils::readString(file + ".damaged"), half);
 }

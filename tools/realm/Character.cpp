@@ -71,7 +71,6 @@ int Character::spend(int item, int count, int gold, int ingots) {
 void Character::tellMoney() {
   const Value& m = data["money"];
   guest_.push(800123, m["yb"].i(), m["bdyuanbao"].i(), m["money"].i(), m["gift"].i());
-  realm_.changed();
 }
 
 // Of today
@@ -251,7 +250,6 @@ void Character::setLevel(int level, int experience) {
   guest_.push(800309, id(), levelUp, level, Int64{uint32_t(experience)}, property(data)[0], property(data)[1],
               shieldOf(data));
   tellAttributes();
-  realm_.changed();
   realm_.did(guest_, "level");
 }
 
@@ -264,7 +262,6 @@ void Character::learn(int experience) {
   if (level != data["lvl"].i()) setLevel(level, rest);
   data.set("exp", rest);
   guest_.push(800309, id(), type, experience, 0, data["exp"].i(), 0, ofAFight);
-  realm_.changed();
 }
 
 void Character::dress(const Value& role) {

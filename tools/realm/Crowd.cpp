@@ -177,7 +177,6 @@ void Crowd::send(Guest& guest, int scene, Point cell) {
   me.set("scene", scene);
   me.set("x", int(cell.x));
   me.set("y", int(cell.y));
-  realm.changed();
   constexpr int changeScene = 500102;
   guest.push(changeScene, scene, int16_t(cell.x), int16_t(cell.y));
   if (stays) walk(*there, {cell});  // the others see it

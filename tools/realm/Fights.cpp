@@ -322,7 +322,6 @@ bool Fights::helps(Somebody& one, int ring, int seconds) {
   if (!Character::isWhole(one.role, ring) || now < one.role["helped"][ring].i()) return false;
   if (!one.role.has("helped")) one.role.set("helped", Value::object());
   Value(one.role["helped"]).set(std::to_string(ring), now + seconds);  // wherever he is by then
-  crowd_.realm.changed();
   return true;
 }
 
@@ -481,6 +480,5 @@ int Fights::revive(Guest& guest, SimpleMsg& m) {
   answer.write(scene).writeShort(int(cell.x)).writeShort(int(cell.y)).write(most[0]).write(most[1]).write(0);
   guest.send(answer);
   away ? crowd_.leave(guest) : wound(*me, *me, -most[0], quietly);
-  crowd_.realm.changed();
   return 0;
 }

@@ -25,7 +25,6 @@ class Ledger {
   bool judge(int id, int deeds = 0);
   void tell(int change, int id);
 
-  Realm& realm_;
   Guest& guest_;
 };
 

@@ -32,6 +32,7 @@ bool Realm::start(int port) {
   worldRules();
   on(100639, [this](Guest& guest, SimpleMsg& m) { answerBlock(guest, m); });
   readFiles();
+  if (!stateFile.empty()) Loop::timer.doLoop(500, ::on<&Realm::write>(this));
   // It reads strictly. What a test puts in place of a rule may read as little as it likes.
   for (auto& [id, rule] : rules_)
     rule = [rule = rule](Guest& guest, SimpleMsg& m) {
@@ -52,7 +53,8 @@ bool Realm::start(int port) {
 }
 
 void Realm::stop() {
-  if (Loop::timer.armed(Handler<>(::on<&Realm::write>(this)).id())) write();
+  Loop::timer.clearTimer(::on<&Realm::write>(this));
+  write();
   web->stop();
   for (auto& door : doors_) door->rest();  // who tries meanwhile finds no other server there
   closeAll();
@@ -123,7 +125,6 @@ int Realm::number(const std::string& kind, int newest) {
   if (!state.has("numbers")) state.set("numbers", Value::object());
   Value numbers = state["numbers"];
   numbers.set(kind, std::max(newest, numbers[kind].i()) + 1);
-  changed();
   return numbers[kind].i();
 }
 
@@ -140,17 +141,14 @@ int Realm::refusesName(const std::string& name) {
   return 0;
 }
 
-void Realm::changed() {
-  // Not put off by the next change: while somebody walks, there is one all the time.
-  Handler<> soon = ::on<&Realm::write>(this);
-  if (!stateFile.empty() && !Loop::timer.armed(soon.id())) Loop::timer.doOnce(500, soon);
-}
-
-// The new file is whole on the disk before it takes the place of the old one.
+// Whoever changes the state has nobody to tell of it. The new file is whole on the disk before it takes the
+// place of the old one.
 void Realm::write() {
-  Loop::timer.clearTimer(::on<&Realm::write>(this));
+  std::string now = stateFile.empty() ? "" : writeJson(state, 1);
+  if (now == saved_) return;
+  saved_ = std::move(now);
   std::string beside = stateFile + ".new";
-  bool good = NRTUtils::writeString(beside, writeJson(state, 1));
+  bool good = NRTUtils::writeString(beside, saved_);
   int file = ::open(beside.c_str(), O_RDONLY | O_CLOEXEC);
   good = file >= 0 && fsync(file) == 0 && good;
   if (file >= 0) ::close(file);

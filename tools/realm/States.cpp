@@ -39,7 +39,6 @@ void States::lend(Realm& realm, Guest& guest, int state, int seconds, int value)
   if (!role.has("states")) role.set("states", Value::object());
   int64_t ends = std::max(until(role, state), realm.wall() / 1000) + seconds;
   Value(role["states"]).set(std::to_string(state), Value::list({ends, value}));
-  realm.changed();
   tell(realm, guest);
 }
 

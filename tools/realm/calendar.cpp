@@ -43,7 +43,6 @@ int Realm::age(const Guest& guest) {
 void Realm::begin(int date) {
   state.set("began", date);
   state.set("ahead", date > dateOf(wall()));
-  changed();
 }
 
 Value Realm::known(const Guest& guest) {

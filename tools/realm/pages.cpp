@@ -73,7 +73,7 @@ Value signIn(Realm& realm, const std::string& who, const std::string& secret) {
   if (who.empty()) return refused(1, "请输入账号");
   Value known = realm.account(who);
   std::string digest = digestOf(who, secret);
-  if (!known.has("password")) known.set("password", digest), realm.changed();
+  if (!known.has("password")) known.set("password", digest);
   if (known["password"].text() != digest) return refused(2, "账号或密码错误");
   Value user = Value::object({{"account", who}, {"token", tokenOf(who)}, {"bindPhone", known["phone"].s()}});
   return Value::object({{"ret", 0}, {"user", user}});

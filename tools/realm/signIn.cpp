@@ -83,7 +83,6 @@ void keepSettings(Realm& realm, Guest& guest, SimpleMsg& m) {
   Value kept = Value::list();
   while (m.hasNext()) kept.push(m.readInt());
   realm.account(guest.account).set("settings", kept);
-  realm.changed();
 }
 
 // Characters
@@ -105,7 +104,6 @@ void create(Realm& realm, Guest& guest, SimpleMsg& m) {
   role.set("last", now);
   if (role["dressed"].b()) Character::dress(role);
   roles.push(role);
-  realm.changed();
   guest.reply(m, role["scene"].i(), int16_t(role["x"].i()), int16_t(role["y"].i()));
 }
 void erase(Realm& realm, Guest& guest, SimpleMsg& m) {
@@ -113,7 +111,6 @@ void erase(Realm& realm, Guest& guest, SimpleMsg& m) {
   int index = m.readInt();
   if (index < 0 || index >= int(roles.size())) return guest.refuse(m, Refusal::nobody);
   roles.erase(size_t(index));
-  realm.changed();
   guest.reply(m);
 }
 void choose(Realm&, Guest& guest, SimpleMsg& m) {  // two lines with so many players
@@ -137,7 +134,6 @@ void enterGame(Realm& realm, Guest& guest, SimpleMsg& m) {
     Value(me.data["online"]).set("since", now);
     // Where he fell is over: nobody is left lying there.
     if (me.data.has("back") && !realm.crowd->rooms.isOpen(me.data["room"].l())) me.data.erase("hp");
-    realm.changed();
     me.writeAll(record);
   }
   guest.send(record);

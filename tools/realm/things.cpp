@@ -175,7 +175,6 @@ bool Character::takeAt(int seq, int count, int reason) {
   for (size_t i = 0; i < items.size() && !left; ++i)
     if (items[i]["seq"].i() == seq) items.erase(i--);
   guest_.push(800122, 1, seq, count, reason);
-  realm_.changed();
   return true;
 }
 
@@ -203,7 +202,6 @@ void Character::wear(int part, int item) {
     Value(data["items"]).push(worn);
   }
   worn.set("cid", item);
-  realm_.changed();
 }
 
 void Character::tell(int seq, int reason, int more) {
@@ -212,7 +210,6 @@ void Character::tell(int seq, int reason, int more) {
   push.write(1).write(reason);
   writeItem(push, there, usedToday(there["cid"].i()));
   guest_.send(push.write(more));
-  realm_.changed();
 }
 
 void Character::sort(int where) {
@@ -234,7 +231,6 @@ void Character::sort(int where) {
   std::ranges::stable_sort(all, {}, [](const Value& item) { return item["cid"].i(); });
   for (size_t i = 0; i < all.size(); ++i) all[i].set("seq", where + int(i) + 1), rest.push(all[i]);
   data.set("items", rest);
-  realm_.changed();
   sendContainer(where);
 }
 

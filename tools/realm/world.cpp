@@ -57,7 +57,6 @@ int step(Crowd& crowd, Character& me, Guest& guest, SimpleMsg& m) {  // only a w
   me.data.set("y", int(cells.back().y));
   crowd.wilds.stopGathering(guest);
   crowd.walk(guest, cells);
-  me.realm().changed();
   return 0;
 }
 
@@ -177,7 +176,6 @@ int chooseFoes(Crowd&, Character& me, Guest& guest, SimpleMsg& m) {
   constexpr int fights = 5;
   int mode = m.readInt();
   me.data.set("foes", mode);
-  me.realm().changed();
   guest.reply(m);
   guest.push(800004, me.id(), fights, mode);
   return 0;

@@ -112,7 +112,6 @@ class Achieved {
         int now = progress(row);
         if (now) guest_.push(800905, id, row["child_id"].i(), now >= row["amount"].i() ? -1 : now);
       }
-    realm_.changed();
   }
 
   int take(int id, int one) {
@@ -172,12 +171,10 @@ class Achieved {
   }
   void mark(int group, int one) {
     Value(kept_["taken"]).set(std::to_string(group) + "." + std::to_string(one), true);
-    realm_.changed();
   }
   void spend(int some) {
     kept_.set("points", points() - some);
     guest_.push(800906, points());
-    realm_.changed();
   }
   static bool isAskedFor(const std::string& name) {
     for (const Value& group : Definitions::getAchievementObj())

@@ -104,7 +104,6 @@ class Auction : public Counted {
     Value offers = all();
     for (size_t i = offers.size(); i-- > 0;)
       if (offers[i]["item"]["seq"].i() == id) offers.erase(i);
-    realm_.changed();
   }
 
   static bool fits(const Value& offer, const Wanted& wanted) {
@@ -132,7 +131,6 @@ class Auction : public Counted {
                                {"seller", seller["id"]},
                                {"name", seller["name"]},
                                {"server", seller["server"]}}));
-    realm_.changed();
   }
   void sold(const Value& offer, int count, const std::string& to) {
     const int64_t price = offer["price"].l() * count, fee = price / 10;
@@ -147,7 +145,7 @@ class Auction : public Counted {
               {"money", Value::object({{"yb", price - fee}})}}));
     crowd_->did(offer["seller"].l(), "auction");
     item.set("count", left);
-    left ? realm_.changed() : remove(item["seq"].i());
+    if (!left) remove(item["seq"].i());
   }
 
   void live() {

@@ -35,7 +35,6 @@ const Rules chiefRules([](Realm& realm, const Ref<Crowd>& crowd) {
     if (!me.has("reminds")) me.set("reminds", Value::object());
     Value reminds = me["reminds"];
     if (boss) wanted ? reminds.set(std::to_string(boss), true) : reminds.erase(std::to_string(boss));
-    realm.changed();
     SimpleCmd answer = Guest::answerTo(m).write(int(reminds.size()));
     for (auto [id, on] : reminds.items()) answer.write(int(toNumber(id)));
     guest.send(answer);

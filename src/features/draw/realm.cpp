@@ -210,7 +210,6 @@ int cast(Shore& shore, Character& me, Guest& guest, SimpleMsg& m) {
   account.set("points", account["points"].i() + casts);
   store(me, things);
   const bool wish = comesTrue(me, account, casts);
-  me.realm().changed();
   auto best = std::ranges::max_element(
       things, {}, [](const auto& thing) { return Definitions::getItem(thing.first).color; });
   guest.reply(m, best->first, account["points"].i(), int(wish));
@@ -241,7 +240,6 @@ int wish(Shore&, Character& me, Guest& guest, SimpleMsg& m) {
   if (!cid || me.realm().age(guest) < rowOf(wish)["openday"].i()) return Refusal::gone;
   if (most >= 0 && account["wished"][cid].i() >= most) return Refusal::spentWishes;
   account.set("wish", wish);
-  me.realm().changed();
   guest.reply(m);
   return 0;
 }
@@ -271,7 +269,6 @@ int exchange(Shore& shore, Character& me, Guest& guest, SimpleMsg& m) {
   if (needed && !me.take(needed)) return Refusal::noMaterial;
   account.set("points", points);
   me.give(cid, 1, Character::got);
-  me.realm().changed();
   guest.reply(m);
   shore.exchanged(me.data, cid);
   return 0;

@@ -140,7 +140,6 @@ int clearTomb(Crowd& crowd, Character& me, Guest& guest, SimpleMsg& m) {
   if (isSpent(me, tomb)) return Refusal::spentToday;
   if (!me.hasRoom(page, pages)) return Refusal::full;
   today(me, "tomb").set("seconds", stay(tomb));
-  crowd.realm.changed();
   guest.reply(m);
   me.give(page, pages, Character::got);
   return 0;

@@ -179,7 +179,6 @@ class Carts : public GuildRecords {
       luck -= chances[grade];
     escort.set("looked", looked + 1);
     escort.set("grade", grade);
-    realm_.changed();
     guest.reply(m, grade);
   }
 
@@ -273,7 +272,6 @@ class Carts : public GuildRecords {
       sends(of(guest), me.data["id"].l());
     }
     giveCart(guest, run);
-    realm_.changed();
   }
   void giveCart(Guest& guest, const Value& run) {
     crowd_->giveCart(guest, Crowd::usualCart + 1 + run["cart"].i(), run["since"].i());

@@ -232,7 +232,6 @@ const Rules forgeRules([](Realm& realm, const Ref<Crowd>&) {
       Value piece = pieceOf(me, m);
       int code = piece.none() ? int(Refusal::gone) : act(me, piece, guest, m);
       if (code) return guest.refuse(m, code);
-      realm.changed();
       if (GetType(piece["seq"].i()) == sBody) me.tellAttributes();
     });
   answer(realm, aboutStones);

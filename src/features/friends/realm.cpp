@@ -108,14 +108,12 @@ class Friends : public Counted {
   }
   void add(const Value& role, const char* list, int64_t id) {
     if (!holds(role, list, id)) of(role, list).push(id);
-    realm_.changed();
   }
   void remove(const Value& role, const char* list, int64_t id) {
     if (role.none()) return;
     Value ids = of(role, list);
     for (size_t i = ids.size(); i-- > 0;)
       if (ids[i].l() == id) ids.erase(i);
-    realm_.changed();
   }
   // One of those who stroll gets to know a player whom he has nothing to do with yet.
   void meet() {

@@ -30,7 +30,6 @@ int redeem(Realm& realm, const Realm::Visit& visit) {
                         {"title", "换来的礼"},
                         {"text", "一串字换一份礼，山里的规矩。"},
                         {"things", Value::list({Value::list({code->item, code->count})})}}));
-    realm.changed();
     return 0;
   }
   return -1;

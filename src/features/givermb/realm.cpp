@@ -37,7 +37,6 @@ class Finders : public Counted {
     if (std::ranges::none_of(role["items"], fits) || std::ranges::any_of(all, is(role["id"].l())))
       return false;
     all.push(role["id"]);
-    realm_.changed();
     return true;
   }
   void tick() {

@@ -51,7 +51,6 @@ void countDeed(Realm& realm, Guest& guest, std::string_view deed) {
   Value me = Character(realm, guest).data;
   if (!me.has("deeds")) me.set("deeds", Value::object());
   Value(me["deeds"]).set(deed, me["deeds"][deed].i() + 1);
-  realm.changed();
 }
 
 const Rules goalRules([](Realm& realm, const Ref<Crowd>&) {

@@ -69,7 +69,6 @@ class Guilds : public GuildRecords {
     if (one.none()) return Refusal::tooLate;
     if (yes && isFull(guild)) return Refusal::guildFull;
     drop(guild["wants"], who);
-    realm_.changed();
     Value role = person(one);
     if (yes && !find(all(), role["guild"].l()).none()) return Refusal::tooLate;
     if (yes) join(guild, role, member);
@@ -117,7 +116,6 @@ class Guilds : public GuildRecords {
   int set(Guest& guest, const char* field, const Value& value, bool alone = false) {
     if (!leads(guest) || (alone && entry(guest)["post"].i() != leader)) return Refusal::noRight;
     of(guest).set(field, value);
-    realm_.changed();
     return 0;
   }
 
@@ -210,7 +208,6 @@ class Guilds : public GuildRecords {
     Value one = role.has("items") ? Value::object({{"id", who}}) : role;
     one.set("time", now());
     Value(guild["wants"]).push(one);
-    realm_.changed();
     if (!guild["auto"].b()) return tellLeaders(guild, 800245);
     Loop::timer.doOnce(moment, on(this, [this, who, id] {
                          Value guild = find(all(), id), one = find(guild["wants"], who);
@@ -255,7 +252,6 @@ class Guilds : public GuildRecords {
     role.set("guild", guild["id"].l());
     std::string name = guild.none() ? "" : Character::nameOf(guild);
     role.set("guildName", name);
-    realm_.changed();
     crowd_->tell(who,
                  SimpleCmd(800004).write(wide(who)).write(ofGuild).write(wide(guild["id"].l())).write(name));
     if (Guest* there = realm_.player(who)) {
@@ -266,7 +262,6 @@ class Guilds : public GuildRecords {
   }
   void setPost(Value one, int post) {
     one.set("post", post);
-    realm_.changed();
     if (Guest* there = realm_.player(one["id"].l())) there->push(800236, post);
   }
 
@@ -310,7 +305,6 @@ class Guilds : public GuildRecords {
                             {"text", "行会散了。没人拆的，还是你的。"},
                             {"money", Value::object({{"yb", packet["money"]}})}}));
     drop(all(), guild["id"].l());
-    realm_.changed();
   }
   // Whose character was deleted has left, and the next in rank leads on. False: nobody is left who plays.
   bool goesOn(const Value& guild) {
@@ -320,7 +314,6 @@ class Guilds : public GuildRecords {
         if (!one.has("name") && person(one) == one) deleted.push_back(one["id"].l());
     if (deleted.empty()) return true;
     for (int64_t one : deleted) drop(guild["people"], one), drop(guild["wants"], one);
-    realm_.changed();
     if (guild.has("strollers")) return true;  // one of the realm leads it
     Value next;
     for (const Value& one : guild["people"])

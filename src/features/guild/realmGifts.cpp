@@ -56,10 +56,7 @@ class Gifts : public GuildRecords {
 
   // The store
   GuildStore store(const Value& guild) {
-    return {guild, [this, guild](const SimpleCmd& message) {
-              tellAll(guild, message);
-              realm_.changed();
-            }};
+    return {guild, [this, guild](const SimpleCmd& message) { tellAll(guild, message); }};
   }
   void stored(Guest& guest, SimpleMsg& m) {
     if (of(guest).none()) return guest.refuse(m, Refusal::tooLate);
@@ -137,7 +134,6 @@ class Gifts : public GuildRecords {
       noticeAll(guild, risen, Character::nameOf(guild), guild["lvl"].i());
       note(guild, "行会升到了 " + guild["lvl"].s() + "级");
     }
-    realm_.changed();
     return 0;
   }
 
@@ -159,7 +155,6 @@ class Gifts : public GuildRecords {
     // The others still hold money.
     auto empty = std::ranges::find_if(all, [](const Value& one) { return !one["left"].i(); });
     if (all.size() > most && empty != all.end()) all.erase(size_t(empty - all.begin()));
-    realm_.changed();
     tellAll(guild, SimpleCmd(800251).write(0).write(amount).write(name).write(id));
   }
   // A share is up to twice the average, and the last one what is left.
@@ -170,7 +165,6 @@ class Gifts : public GuildRecords {
     packet.set("left", left - 1);
     packet.set("money", money - share);
     Value(packet["by"]).set(key(who), share);
-    realm_.changed();
     tellAll(guild, SimpleCmd(800253).write(0).write(share).write(packet["name"].s()).write(name));
     return share;
   }

@@ -70,7 +70,6 @@ class Sides : public GuildRecords {
       Value(one[side]).set(key(two["id"].l()), now());
       tell(one, two["id"].l(), side, true);
     }
-    realm_.changed();
   }
   void tell(const Value& guild, int64_t other, std::string_view side, bool begins) {
     if (side != "wars") return tellAll(guild, SimpleCmd(800250));
@@ -102,7 +101,6 @@ class Sides : public GuildRecords {
         for (int64_t other : over) {
           Value(guild[side]).erase(key(other));
           tell(guild, other, side, false);
-          realm_.changed();
         }
       }
   }

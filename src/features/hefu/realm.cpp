@@ -70,7 +70,6 @@ class Merchant : public Counted {
       if (has["goods"][i].i() != good || has["bought"][i].i()) continue;
       const int code = sell(me, table(), good, table()["price_type"][good].i());
       if (!code) Value(has["bought"]).set(i, 1);
-      realm_.changed();
       return code;
     }
     return Refusal::gone;
@@ -93,7 +92,6 @@ class Merchant : public Counted {
     for (size_t i = 0; i < std::min(shown, all.size()); ++i) goods.push(all[i]), bought.push(0);
     me.data.set("merchant",
                 Value::object({{"hours", realm_.wall() / two}, {"goods", goods}, {"bought", bought}}));
-    realm_.changed();
   }
 
   Realm& realm_;

@@ -173,7 +173,6 @@ int choose(Heroes& heroes, Character& me, Guest& guest, SimpleMsg& m) {
   int faction = m.readInt();
   if (!isFaction(faction) || me.data["hero"]["grade"].i()) return Refusal::useless;
   me.data.set("hero", Value::object({{"faction", faction}, {"grade", 1}, {"level", 0}}));
-  me.realm().changed();
   guest.reply(m);
   heroes.follow(me.data);
   me.realm().did(guest, "hero");
@@ -188,7 +187,6 @@ int changeClass(Heroes& heroes, Character& me, Guest& guest, SimpleMsg& m) {
     return Refusal::useless;
   if (!me.take(item)) return Refusal::gone;
   hero.set("faction", faction);
-  me.realm().changed();
   guest.reply(m);
   heroes.follow(me.data);
   return 0;
@@ -228,7 +226,6 @@ int raiseGrade(Heroes& heroes, Character& me, Guest& guest, SimpleMsg& m) {
   if (int code = payGrade(me, wanted)) return code;
   hero.set("grade", wanted);
   hero.set("level", 0);
-  me.realm().changed();
   guest.reply(m, 1, wanted);
   heroes.follow(me.data);
   for (int grade = now; grade < wanted; ++grade) me.realm().did(guest, "hero");

@@ -200,7 +200,7 @@ void signLate(Realm& realm, Guest& guest) {
     Value(mine["taken"]).set(std::to_string(day), true);
     if (mine["taken"].size() >= settings["award"].size())
       giveTitle(realm, me.data["id"].l(), settings["title"].i());
-    return realm.changed();
+    return;
   }
 }
 

@@ -159,7 +159,6 @@ class Lampwatch : public Counted {
       return Refusal::notDone;
     yard.begun = true;
     count(me, watch);
-    realm_.changed();
     guest.reply(m);
     return 0;
   }
@@ -212,7 +211,6 @@ class Lampwatch : public Counted {
     if (price && !(withIngots ? me.pay("yb", price) : me.payGold(price)))
       return withIngots ? Refusal::noIngots : Refusal::noGold;
     me.data.set("watched", 0);
-    realm_.changed();
     guest.reply(m);
     me.learn(int(waits * (choice ? other["rate"][choice - 1].d() : 1)));
     return 0;
@@ -227,7 +225,6 @@ class Lampwatch : public Counted {
     if (!me.take(award["item_id"].i(), award["item_num"].i())) return Refusal::gone;
     countDungeon(me, lampDungeon);
     me.data.set("watched", award["exp"]);
-    realm_.changed();
     guest.reply(m);
     return 0;
   }

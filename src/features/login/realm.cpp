@@ -8,7 +8,6 @@ constexpr const char* textCode = "1234";  // what every phone would be sent
 Value keep(Realm& realm, const Realm::Visit& visit, const std::string& phone) {
   if (visit["code"] != textCode) return Value::object({{"ret", 4}, {"msg", "验证码错误"}});
   realm.account(visit.account).set("phone", phone);
-  realm.changed();
   return Value::object({{"ret", 0}});
 }
 

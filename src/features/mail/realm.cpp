@@ -131,7 +131,6 @@ void mail(Realm& realm, int64_t to, const Value& written) {
       sortGifts(letter);
       all.push(letter);
       for (size_t i = 0; i < all.size() && all.size() > most;) hasGifts(all[i]) ? ++i : (all.erase(i), i);
-      realm.changed();
       if (Guest* guest = realm.player(to); guest && reads(*guest)) guest->push(800501);
     }
 }
@@ -155,7 +154,6 @@ int read(Writers&, Character& me, Guest& guest, SimpleMsg& m) {
   Value letter = letterOf(me.data, m.readInt());
   if (letter.none()) return Refusal::gone;
   if (letter["state"].i() == fresh) letter.set("state", int(opened));
-  me.realm().changed();
   SimpleCmd answer = Guest::answerTo(m);
   answer.write(letter["id"].i());
   for (const char* text : {"from", "title", "text"}) answer.write(letter[text].s());
@@ -186,7 +184,6 @@ int throwAway(Writers&, Character& me, Guest& guest, SimpleMsg& m) {
     for (size_t i = all.size(); i-- > 0;)
       if (all[i]["id"].i() == id) all.erase(i);
   }
-  me.realm().changed();
   guest.reply(m);
   return 0;
 }

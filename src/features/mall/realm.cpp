@@ -57,7 +57,6 @@ int lookAgain(Character& me, Guest& guest, SimpleMsg& m) {
   if (left <= 0 && !me.pay("yb", first - left * more)) return Refusal::noIngots;
   me.use(look, 1);
   draw(me, me.data["mystery"]["hours"].l());
-  me.realm().changed();
   guest.reply(m);
   return 0;
 }
@@ -75,7 +74,6 @@ int buy(Character& me, Guest& guest, SimpleMsg& m) {
   if (!me.pay(purse, row["price"].i() * count * good[2].i() / 100)) return Refusal::lacks(purse);
   good.set(1, 1);
   me.give(item, count, Character::bought);
-  me.realm().changed();
   guest.reply(m);
   return 0;
 }

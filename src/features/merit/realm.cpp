@@ -11,7 +11,6 @@ const Rules meritRules([](Realm& realm, const Ref<Crowd>& crowd) {
     int rank = me.data["rank"].i(), needed = Definitions::getTitlePoint(rank)["need_gx"].i();
     if (needed <= 0 || me.data["merit"].i() < needed) return guest.refuse(m, Refusal::notDone);
     me.data.set("rank", rank ? rank + 1 : first);
-    realm.changed();
     guest.reply(m);
     SimpleCmd change(800004);
     change.write(me.id()).write(titles).write(me.data["rank"].i());

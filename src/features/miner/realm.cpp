@@ -41,7 +41,6 @@ int hire(Character& me, Guest& guest, SimpleMsg& m) {
   me.data.set("hire",
               Value::object(
                   {{"start", me.realm().wall() / 1000}, {"time", table["max_time"][tier]}, {"tier", tier}}));
-  me.realm().changed();
   guest.reply(m);
   return 0;
 }

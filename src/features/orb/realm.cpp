@@ -47,7 +47,6 @@ const Rules orbRules([](Realm& realm, const Ref<Crowd>&) {
       return;
     }
     orb.set("exp", now);
-    realm.changed();
     guest.push(800309, me.id(), int(filled), more, 0, seq, now);
   });
   realm.on(102255, [&realm](Guest& guest, SimpleMsg& m) {

@@ -11,8 +11,7 @@ enum Result { right = 1, isLocked, wrong };
 
 class Lock {
  public:
-  Lock(Realm& realm, Guest& guest)
-      : role_(Character(realm, guest).data), realm_(realm), now_(realm.wall() / 1000) {}
+  Lock(Realm& realm, Guest& guest) : role_(Character(realm, guest).data), now_(realm.wall() / 1000) {}
 
   State state() {
     if (const int64_t gone = kept()["gone"].l(); gone && gone <= now_) role_.erase("lock");
@@ -33,13 +32,11 @@ class Lock {
     if (state() != none || password.size() < least || password.size() > most) return Refusal::notDone;
     const std::string salt = Crypto::hex(Crypto::random(16));
     role_.set("lock", Value::object({{"salt", salt}, {"digest", digest(salt, password)}, {"wrong", 0}}));
-    realm_.changed();
     return 0;
   }
   Result enter(const std::string& password) {
     constexpr int tries = 3, minutes = 2;
     if (const State now = state(); now == locked || now == none) return now == locked ? isLocked : wrong;
-    realm_.changed();
     if (digest(kept()["salt"].s(), password) == kept()["digest"].s()) return kept().set("wrong", 0), right;
     const int all = kept()["wrong"].i() + 1;
     kept().set("wrong", all);
@@ -56,7 +53,6 @@ class Lock {
     constexpr int64_t waits = 3 * 86'400;
     if (state() != (wants ? isSet : removing)) return Refusal::notDone;
     wants ? kept().set("gone", now_ + waits) : kept().erase("gone");
-    realm_.changed();
     return 0;
   }
 
@@ -67,7 +63,6 @@ class Lock {
   }
 
   Value role_;
-  Realm& realm_;
   const int64_t now_;
 };
 

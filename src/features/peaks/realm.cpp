@@ -137,7 +137,6 @@ class Peaks : public Counted {
       if (!me.hasRoom(item, 1)) return Refusal::full;
       own.set("points", own["points"].i() - price);
       me.give(item);
-      realm_.changed();
       return 0;
     }
     return Refusal::gone;
@@ -215,7 +214,6 @@ class Peaks : public Counted {
     }
     me.award(job["award_item"], job["award_num"]);
     tellRenown(guest, me);
-    realm_.changed();
   }
   void change(Value own) {
     const Value& goods = Definitions::getJson("guojia_shop")[mountain()["level"].i()];
@@ -226,7 +224,6 @@ class Peaks : public Counted {
     own.set("turn", (first + onOffer) % std::max(count, 1));
     own.set("offer", all);
     own.set("changed", int(ServerClock::now() / 1000));
-    realm_.changed();
   }
 
   // Whoever has beaten something in the castle is paid like for a job, and whoever is still up there when the

@@ -60,7 +60,6 @@ int take(Character& me, Guest& guest, SimpleMsg& m) {
   else
     Value(member["taken"]).set(nameOf(kind, gift, level), true);
   me.award(award["award_item"], award["award_num"]);
-  me.realm().changed();
   guest.reply(m);
   return 0;
 }

@@ -29,7 +29,6 @@ const Rules prayRules([](Realm& realm, const Ref<Crowd>&) {
         amount += row["value"].i();
     if (count && (count + 1) % table["double"].i() == 0) amount *= 2;
     me.use(made - kind, 1);
-    realm.changed();
     guest.reply(m);
     kind == gold ? me.earn("gift", amount) : me.learn(amount);
     realm.did(guest, "pray");

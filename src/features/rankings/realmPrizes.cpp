@@ -41,7 +41,6 @@ class Ends : public Counted {
       if (!until || me["contests"].has(entry)) continue;
       if (!me.has("contests")) me.set("contests", Value::object());
       Value(me["contests"]).set(entry, until);
-      realm_.changed();
     }
   }
 
@@ -56,7 +55,6 @@ class Ends : public Counted {
     if (!over.empty()) pay(over);
     if (const int week = weekOf(realm_), before = realm_.state["week"].i(); week != before) {
       realm_.state.set("week", week);
-      realm_.changed();
       if (before && week > before)  // nobody has set the clock back
         for (auto ends : weekly()) ends(realm_, before);
     }
@@ -74,7 +72,6 @@ class Ends : public Counted {
       for (const Value& role : account["roles"])
         for (const auto& [entry, who] : over)
           if (who.contains(role["id"].l())) Value(role["contests"]).erase(std::to_string(entry));
-    realm_.changed();
   }
 
   Realm& realm_;

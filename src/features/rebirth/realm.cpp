@@ -30,7 +30,6 @@ int rise(Character& me, Guest& guest, SimpleMsg& m) {
   guest.reply(m);
   gain(guest, me, -needs);
   me.tellAttributes();
-  me.realm().changed();
   me.realm().did(guest, "rebirth");
   return 0;
 }

@@ -50,7 +50,6 @@ std::string order(Realm& realm, int64_t role, int yuan) {
   realm.state.set("lastOrder", last);
   std::string number = std::to_string(last);
   under(who, "orders").set(number, yuan * perYuan);
-  realm.changed();
   for (int times = realm.trouble.has("payTwice") ? 2 : 1; times > 0; --times)
     Loop::timer.doOnce(std::max(1, realm.trouble["payLate"].i()),
                        on(&realm, [&realm, role, number] { paid(realm, role, number); }), false);

@@ -57,14 +57,12 @@ Value bind(Realm& realm, Value mine, const Realm::Visit& visit) {
                              {"nickname", visit["nickname"]},
                              {"cash", thanks},
                              {"ltime", realm.wall() / 1000}}));
-    realm.changed();
     return done();
   }
   return refused("没有这个邀请码");
 }
 Value payTo(Realm& realm, Value mine, const Realm::Visit& visit) {
   mine.set("to", visit["alipay"]);
-  realm.changed();
   return done();
 }
 Value withdraw(Realm& realm, Value mine, const Realm::Visit& visit) {
@@ -72,7 +70,6 @@ Value withdraw(Realm& realm, Value mine, const Realm::Visit& visit) {
   if (amount < 100 || amount > leftOf(mine)) return refused("没有这么多可提");
   if (!mine["to"].b()) return refused("先填收款账号");
   Value(mine["paid"]).push(Value::object({{"money", amount}, {"ltime", realm.wall() / 1000}}));
-  realm.changed();
   return done();
 }
 

@@ -11,7 +11,6 @@ const Rules renameRules([](Realm& realm, const Ref<Crowd>& crowd) {
     if (!code && !me.take(ItemConst::Gaiming)) code = Refusal::gone;
     if (code) return guest.refuse(m, code);
     me.data.set("name", wanted);
-    realm.changed();
     guest.reply(m);
     constexpr int name = 3;
     crowd->tell(me.data["id"].l(), SimpleCmd(800004).write(me.id()).write(name).write("s1." + wanted));

@@ -52,7 +52,6 @@ const Rules shieldRules([](Realm& realm, const Ref<Crowd>&) {
     inner.set("exp", inner["exp"].i() - cost);
     inner.set("lvl", level(me.data) + 1);
     inner.set("lost", 0);
-    realm.changed();
     guest.reply(m);
     tell(guest, me);
     realm.did(guest, "shield");

@@ -24,7 +24,6 @@ int Character::skill(int id) const {
 void Character::setSkill(int id, int level) {
   if (!data.has("skills")) data.set("skills", Value::object());
   Value(data["skills"]).set(std::to_string(id), level);
-  realm_.changed();
 }
 
 namespace {
@@ -91,7 +90,6 @@ int putIntoSlot(Character& me, Guest& guest, SimpleMsg& m) {
   if (slot < 0 || slot >= slots || !own) return Refusal::notLearned;
   if (!me.data.has("slots")) me.data.set("slots", Value::object());
   Value(me.data["slots"]).set(std::to_string(slot), id);
-  me.realm().changed();
   guest.reply(m);
   return 0;
 }
@@ -116,7 +114,6 @@ int keepAssist(Character& me, Guest&, SimpleMsg& m) {  // nobody waits for an an
   Value kept = Value::list();
   for (int left = m.readCount(4); left > 0; --left) kept.push(m.readInt());
   me.data.set("assist", kept);
-  me.realm().changed();
   return 0;
 }
 

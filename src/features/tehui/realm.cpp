@@ -160,7 +160,6 @@ class Rows {
     if (int code = pay(row)) return code;
     me_.award(items, counts);
     taken_.set(name, had + 1);
-    realm_.changed();
     return 0;
   }
 

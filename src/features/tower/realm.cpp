@@ -41,7 +41,6 @@ Value planOf(int number) {
 
 void begins(Character& me, int floor) {
   me.data.set("climbs", Value::object({{"floor", floor}, {"since", me.realm().wall() / 1000}}));
-  me.realm().changed();
 }
 
 int tellState(Crowd& crowd, Character& me, Guest& guest, SimpleMsg& m) {
@@ -96,7 +95,6 @@ void climbed(Realm& realm, Guest& guest, int floor) {
     giveTitle(realm, me.data["id"].l(), row["title"].i());
     realm.did(guest, "tower");
   }
-  realm.changed();
   guest.push(801703);
 }
 
@@ -123,7 +121,6 @@ int sweep(Crowd&, Character& me, Guest& guest, SimpleMsg& m) {
   if (!isFree && !me.pay("yb", next["saodang"].i())) return Refusal::noIngots;
   me.data.set("swept", today);
   me.award(items, counts);
-  me.realm().changed();
   guest.reply(m);
   if (top) me.realm().did(guest, "tower");  // no floor is left that could count for the day
   return 0;

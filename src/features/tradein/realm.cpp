@@ -94,7 +94,6 @@ int refresh(Character& me, Guest& guest, SimpleMsg& m) {
   counter.set("points", left);
   counter.set("refreshed", refreshed + 1);
   layOut(counter);
-  me.realm().changed();
   guest.reply(m);
   return 0;
 }

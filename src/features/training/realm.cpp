@@ -42,7 +42,6 @@ int take(Character& me, const Value& settings, int step) {
   mine.set("steps", step + 1);
   me.learn(settings["awardNum"][step][0].i());
   all.set("pool", all["pool"].i() + price);
-  me.realm().changed();
   if (chance() % often) return 0;
   const int prize = poolOf(me) * settings["JiangChiPercent"].i() / 100;
   all.set("pool", all["pool"].i() - prize);

@@ -120,7 +120,6 @@ int feed(Crowd&, Character& me, Guest& guest, SimpleMsg& m) {
   if (!count) return wants > 0 ? Refusal::gone : Refusal::useless;
   fed.set("points", fed["points"].i() + points);
   fed.set("masks", fed["masks"].i() + count);
-  me.realm().changed();
   guest.reply(m, mask, count);
   return 0;
 }
@@ -135,7 +134,6 @@ int raise(Crowd&, Character& me, Guest& guest, SimpleMsg& m) {
   fed.set("points", fed["points"].i() - cost);
   fed.set("masks", 0);
   worn.set("reglvl", worn["reglvl"].i() + 1);
-  me.realm().changed();
   guest.reply(m, seq);
   me.tellAttributes();
   me.realm().did(guest, "treasure");

@@ -32,7 +32,6 @@ int takeGift(Character& me, Guest& guest, SimpleMsg& m) {  // one for each level
   if (!me.data.has("vipGifts")) me.data.set("vipGifts", Value::object());
   Value(me.data["vipGifts"]).set(std::to_string(level), true);
   me.award(gift["award_item"], gift["award_num"]);
-  me.realm().changed();
   guest.reply(m);
   return 0;
 }
@@ -43,7 +42,6 @@ int takeDailyGift(Character& me, Guest& guest, SimpleMsg& m) {  // that of the o
   if (!me.hasRoom(row["day"]["award_item"], row["day"]["award_num"])) return Refusal::full;
   me.use(daily, 1);
   me.award(row["day"]["award_item"], row["day"]["award_num"]);
-  me.realm().changed();
   guest.reply(m);
   return 0;
 }

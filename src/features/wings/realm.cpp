@@ -26,7 +26,6 @@ const Rules wingRules([](Realm& realm, const Ref<Crowd>& crowd) {
     int blessing = me.data["blessing"].i() + (gust ? much : little);
     bool grown = blessing >= step["show_lucky"].i();
     me.data.set("blessing", grown ? 0 : blessing);
-    realm.changed();
     realm.did(guest, "feather");
     guest.reply(m, grown ? 0 : blessing, int(gust));
     if (!grown) return;

@@ -33,7 +33,6 @@ class Lord : public GuildRecords {
       return surely ? Refusal::noIngots : Refusal::noGold;
     const bool higher = surely || int(chance_() % 100) < luck;
     if (higher) mine.set("step", surely ? Worship::top : step + 1);
-    realm_.changed();
     guest.reply(m, higher ? mine["step"].i() : 0);
     return 0;
   }
