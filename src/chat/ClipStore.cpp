@@ -2,8 +2,7 @@
 
 #include <fmt/format.h>
 
-#include <random>
-
+#include "base/Chance.h"
 #include "base/Log.h"
 #include "base/Text.h"
 #include "data/time/ServerClock.h"
@@ -50,7 +49,6 @@ std::string ClipStore::authorization(const std::string& path, int64_t seconds, i
 }
 
 Ref<HttpCall> ClipStore::put(ByteView file, Handler<const std::string&> done) {
-  static std::minstd_rand chance(std::random_device{}());
   int64_t now = ServerClock::now();  // a phone's clock may be wrong, and the store would refuse
   std::string path = fmt::format("/{}/{}/12/{}/{}.flv", setting("appid"), setting("bucket"),
                                  UserData::getInstance().userId.value(), now);

@@ -2,15 +2,13 @@
 
 #include <random>
 
+#include "base/Chance.h"
 #include "base/Log.h"
 #include "base/Text.h"
 #include "data/text/ErrorUtil.h"
 #include "data/text/FilterText.h"
 
-int RoleName::random(int count) {
-  static std::minstd_rand source{std::random_device()()};
-  return std::uniform_int_distribution(0, count - 1)(source);
-}
+int RoleName::random(int count) { return std::uniform_int_distribution(0, count - 1)(chance); }
 
 std::string RoleName::getRandomName(int sex) {
   auto part = [](int key) {

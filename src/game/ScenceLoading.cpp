@@ -1,7 +1,6 @@
 #include "game/ScenceLoading.h"
 
-#include <random>
-
+#include "base/Chance.h"
 #include "data/table/Definitions.h"
 #include "engine/Instance3D.h"
 #include "ui/stage/App.h"
@@ -21,8 +20,7 @@ void ScenceLoading::Show() {
   Instance3D::current->hold(longest);
   Loop::timer.doFrameLoop(1, on<awaitBackdrop>());
   showProgress(0);
-  static std::minstd_rand random{std::random_device()()};
-  std::string tip = Definitions::getJson("xiaotishi")[int(random() % 11)].s();
+  std::string tip = Definitions::getJson("xiaotishi")[int(chance() % 11)].s();
   if (!tip.empty()) screen->setMtishi(tip);
 }
 

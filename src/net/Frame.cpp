@@ -1,8 +1,8 @@
 #include "net/Frame.h"
 
-#include <random>
 #include <vector>
 
+#include "base/Chance.h"
 #include "base/Clock.h"
 #include "net/XTea.h"
 
@@ -15,8 +15,7 @@ void append(Bytes& to, uint32_t word) {
 }
 
 void appendBlock(Bytes& to, std::vector<uint32_t>& words, int32_t key) {
-  static std::minstd_rand random{std::random_device()()};
-  int32_t salt = key ? 1 + int32_t(random() % 65535) : 0;
+  int32_t salt = key ? 1 + int32_t(chance() % 65535) : 0;
   if (!key) key = int32_t(Clock::wall() / 1000);
   XTea::encrypt(words, key, salt);
   for (uint32_t word : words) append(to, word);

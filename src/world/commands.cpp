@@ -1,6 +1,7 @@
 // Commands of the chat that try the scene: how it looks and how fast it is with many actors.
 #include <random>
 
+#include "base/Chance.h"
 #include "data/table/AnConst.h"
 #include "data/table/AnKind.h"
 #include "data/table/Definitions.h"
@@ -22,10 +23,7 @@ namespace {
 using Words = GMControl::Words;
 using Command = GMControl::Command;
 
-int random(int least, int most) {
-  static std::minstd_rand source{std::random_device()()};
-  return std::uniform_int_distribution(least, most)(source);
-}
+int random(int least, int most) { return std::uniform_int_distribution(least, most)(chance); }
 
 // The finest that there is, for a calling from 1 to 3.
 void dressUp(User& user, int faction) {

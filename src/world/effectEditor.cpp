@@ -1,6 +1,5 @@
 // Commands of the chat for those who furnish a scene with effects: place, drag, remove and save them.
-#include <random>
-
+#include "base/Chance.h"
 #include "base/Config.h"
 #include "data/table/AnKind.h"
 #include "engine/effect/EffectUtil.h"
@@ -33,13 +32,12 @@ class EffectEditor : public BaseControl {
   }
 
   void add(const std::string& name) {
-    static std::minstd_rand random{std::random_device()()};
     const Player& own = *ThingSprite::current->player;
     auto data = make<ThingData>();
     data->kind = AnKind::EFFECT;
     data->cid = name;
     data->setNickname(name);
-    data->id = {uint32_t(random() % 1'000'000)};
+    data->id = {uint32_t(chance() % 1'000'000)};
     Point place{own.x(), own.y()}, cell = MapUtil::getPosition(place);
     data->px = int(cell.x), data->py = int(cell.y);
     picked_ = ThingSprite::current->add(data);

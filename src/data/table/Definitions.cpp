@@ -3,6 +3,7 @@
 #include <random>
 
 #include "base/ByText.h"
+#include "base/Chance.h"
 #include "base/Log.h"
 #include "base/Text.h"
 #include "data/Fresh.h"
@@ -96,8 +97,7 @@ const StateRow& Definitions::getState(const TableKey& id) { return rowOf<StateRo
 const Value& Definitions::getTask(int id) { return getJson(TaskConfig::getTaskFileName(id))[id]; }
 
 std::string Definitions::getPetdesc(bool died) {
-  static std::minstd_rand random{std::random_device()()};
-  return getJson("petSpeak")[died ? 1 : std::uniform_int_distribution(2, 5)(random)].s();
+  return getJson("petSpeak")[died ? 1 : std::uniform_int_distribution(2, 5)(chance)].s();
 }
 
 std::string Definitions::getLanguage(const TableKey& id) { return getLanguageObj(id)["str"].s(); }

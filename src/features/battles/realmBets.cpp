@@ -1,8 +1,8 @@
 // Beasts fight in a ring, bout after bout, and whoever looks on may bet on them.
 #include <algorithm>
 #include <array>
-#include <random>
 
+#include "base/Chance.h"
 #include "data/table/Tables.h"
 #include "realm/Battles.h"
 #include "realm/Mail.h"
@@ -97,7 +97,7 @@ class Arena : public Counted {
   void choose() {
     int sum = 0;
     for (const Value& chance : row()["chance"]) sum += chance.i();
-    int left = int(chance_() % unsigned(std::max(sum, 1)));
+    int left = int(chance() % unsigned(std::max(sum, 1)));
     size_t place = 0;
     while ((left -= row()["chance"][place].i()) >= 0) ++place;
     winner_ = row()["monster_info"][place]["monster"].i();
@@ -157,7 +157,6 @@ class Arena : public Counted {
   int winner_ = 0;     // 0: they don't fight yet
   bool over_ = false;
   int alone_ = 0;  // seconds without anybody who looks on
-  std::minstd_rand chance_{std::random_device()()};
 };
 
 }  // namespace

@@ -1,8 +1,8 @@
 // Fishing in the mist for what others have lost: casts, their store, what points are worth, and wishes.
 #include <algorithm>
 #include <deque>
-#include <random>
 
+#include "base/Chance.h"
 #include "base/Loop.h"
 #include "data/table/Tables.h"
 #include "realm/Crowd.h"
@@ -20,7 +20,6 @@ const News ofTheMist{221};
 constexpr int key = 210200113;
 
 int random(size_t count) {  // 0 to count - 1
-  static std::minstd_rand chance{std::random_device()()};
   return int(chance() % count);
 }
 const Value& rules() { return Definitions::getJson("random")["1"][0]; }

@@ -1,7 +1,7 @@
 // Carts full of lamp oil: who leads one, who robs it on the way, and what it gives where it is wanted.
 #include <algorithm>
-#include <random>
 
+#include "base/Chance.h"
 #include "base/Loop.h"
 #include "base/Text.h"
 #include "data/table/Tables.h"
@@ -175,8 +175,7 @@ class Carts : public GuildRecords {
     if (looked >= single()["refresh_free"].i() && !me.pay("bdyuanbao", single()["refresh_gold"].i()))
       return guest.refuse(m, Refusal::noBoundIngots);
     int grade = 0;
-    for (int luck = int(chance_() % 100); luck >= chances[grade] && grade < 4; ++grade)
-      luck -= chances[grade];
+    for (int luck = int(chance() % 100); luck >= chances[grade] && grade < 4; ++grade) luck -= chances[grade];
     escort.set("looked", looked + 1);
     escort.set("grade", grade);
     guest.reply(m, grade);
@@ -409,7 +408,6 @@ class Carts : public GuildRecords {
   static constexpr int firstRobber = 500500380;
   std::set<int64_t> leaders_;
   std::map<int64_t, Weak<Guest>> told_;  // who has heard that his cart was robbed
-  std::mt19937 chance_{std::random_device()()};
 };
 
 }  // namespace

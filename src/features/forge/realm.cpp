@@ -1,8 +1,8 @@
 // The forge: what makes pieces stronger, worn or in the bag. Its answers change the piece at the client, so
 // nothing is told of it again.
 #include <algorithm>
-#include <random>
 
+#include "base/Chance.h"
 #include "data/ItemUtil.h"
 #include "data/table/Tables.h"
 #include "realm/Realm.h"
@@ -17,7 +17,6 @@ namespace {
 enum { spiritGain = 25, strongStone = 250300078 };
 
 int chanceOf(int count) {  // 0 to count - 1
-  static std::minstd_rand chance{std::random_device()()};
   return int(chance() % unsigned(count));
 }
 

@@ -1,9 +1,9 @@
 #include "realm/Mail.h"
 
 #include <algorithm>
-#include <random>
 #include <vector>
 
+#include "base/Chance.h"
 #include "base/Loop.h"
 #include "format/Json.h"
 #include "realm/Crowd.h"
@@ -78,19 +78,18 @@ class Writers : public Counted {
       {"title": "路过你家", "text": "敲了门，没人。门口的灯替你点上了，记得自己吹。", "money": {"gift": 800}},
       {"title": "多捡了几样", "text": "我背不动，你背。别谢，重的都在里头。", "things": [[210200003, 3]]},
       {"title": "昨天的事", "text": "昨天你说今天还我，今天我忘了是什么。没事了。"}])");
-    int nth = int(chance_() % 8);
+    int nth = int(chance() % 8);
     Value who = crowd_->stroller([&](const Value&) { return nth-- == 0; });
     Value to =
         crowd_->person([this](const Value& one) { return !one.has("kind") && realm_.player(one["id"].l()); });
     if (who.none() || to.none()) return;
-    Value letter = Character::copyOf(all[size_t(chance_() % all.size())]);
+    Value letter = Character::copyOf(all[size_t(chance() % all.size())]);
     letter.set("from", who["name"]);
     mail(realm_, to["id"].l(), letter);
   }
 
   Realm& realm_;
   const Ref<Crowd> crowd_;
-  std::minstd_rand chance_{std::random_device()()};
 };
 
 }  // namespace

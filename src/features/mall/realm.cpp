@@ -1,7 +1,7 @@
 // The merchant of the mall whose goods change every two hours, and whenever somebody asks for others.
 #include <algorithm>
-#include <random>
 
+#include "base/Chance.h"
 #include "data/MoneyUtil.h"
 #include "data/table/Definitions.h"
 #include "data/time/DateUtil.h"
@@ -14,7 +14,6 @@ constexpr int look = -100651;  // counted by day, like uses of an item
 constexpr int freeLooks = 3, shown = 12;
 
 void draw(Character& me, int64_t hours) {
-  static std::minstd_rand chance{std::random_device()()};
   std::vector<int> all;
   for (auto [id, row] : Definitions::getJson("sm_mall").items()) all.push_back(Value(id).i());
   std::ranges::shuffle(all, chance);

@@ -1,8 +1,8 @@
 // Special offers: README.md tells how they are written.
 #include <algorithm>
 #include <map>
-#include <random>
 
+#include "base/Chance.h"
 #include "base/Loop.h"
 #include "data/time/DateUtil.h"
 #include "realm/Crowd.h"
@@ -15,11 +15,6 @@ namespace {
 enum Kind { goals = 101, ranking = 201, exchange = 501, shop, box, draw, days = 601 };
 constexpr int64_t day = 24 * 3600;
 constexpr int groupOfDays = 4, today = 3;  // see the client's page for kind 601
-
-std::mt19937& chance() {
-  static std::mt19937 numbers{std::random_device()()};
-  return numbers;
-}
 
 int64_t midnight(int date) { return DateUtil::getActTime(date) / 1000; }
 
@@ -149,7 +144,7 @@ class Rows {
       constexpr int many = 10;
       const Value& prizes = offer_.told["rows"][0]["things"];
       for (int i = 0; i < (number ? many : 1); ++i) {
-        const Value& prize = prizes[chance()() % prizes.size()];
+        const Value& prize = prizes[chance() % prizes.size()];
         won.push_back({prize[0].i(), prize[1].i()});
       }
       for (auto [cid, count] : won) items.push(cid), counts.push(count);

@@ -1,7 +1,7 @@
 // Old things for points, and points for others: some goods at a time, which change by the hour or for points.
 #include <algorithm>
-#include <random>
 
+#include "base/Chance.h"
 #include "data/table/Tables.h"
 #include "realm/Refusal.h"
 #include "realm/Requests.h"
@@ -19,7 +19,6 @@ Value counterOf(Character& me) {
 }
 void layOut(Value counter) {
   constexpr size_t shown = 4;
-  static std::minstd_rand chance{std::random_device()()};
   std::vector<int> all;
   for (auto [cid, row] : rows().items())
     if (row["duihuan_jifen"].i() > 0) all.push_back(Value(cid).i());

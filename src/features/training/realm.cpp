@@ -1,12 +1,11 @@
 // Experience for ingots, in steps that can be taken once a week. What they cost goes into a pool, and now and
 // then whoever takes one wins a part of it.
-#include <random>
-
+#include "realm/Realm.h"
+#include "base/Chance.h"
 #include "data/time/DateUtil.h"
 #include "realm/Activities.h"
 #include "realm/Crowd.h"
 #include "realm/Prizes.h"
-#include "realm/Realm.h"
 #include "realm/Refusal.h"
 
 namespace {
@@ -33,7 +32,6 @@ int poolOf(Character& me) {
 }
 
 int take(Character& me, const Value& settings, int step) {
-  static std::minstd_rand chance{std::random_device()()};
   constexpr int often = 5;  // one of so many wins
   Value mine = thisWeek(me, me.data), all = thisWeek(me, me.realm().state);
   const int price = settings["JingYanMoney"][step].i();

@@ -1,10 +1,9 @@
 // Wings, which everybody sees.
-#include <random>
-
+#include "realm/Realm.h"
+#include "base/Chance.h"
 #include "data/table/EqConst.h"
 #include "data/table/Tables.h"
 #include "realm/Crowd.h"
-#include "realm/Realm.h"
 #include "realm/Refusal.h"
 
 const Rules wingRules([](Realm& realm, const Ref<Crowd>& crowd) {
@@ -13,7 +12,6 @@ const Rules wingRules([](Realm& realm, const Ref<Crowd>& crowd) {
     guest.reply(m, Character(realm, guest).data["blessing"].i());
   });
   realm.on(101113, [&realm, crowd](Guest& guest, SimpleMsg& m) {
-    static std::minstd_rand chance{std::random_device()()};
     constexpr const char* goal = "10015";
     constexpr int little = 1, much = 10, often = 10;  // one gust in so many
     Character me(realm, guest);

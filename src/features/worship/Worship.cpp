@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <cmath>
-#include <random>
 
+#include "base/Chance.h"
 #include "data/MoneyUtil.h"
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
@@ -159,7 +159,6 @@ class Npc_MoBaiChengZhu : public mobaichengzhuUI {
       if (UIBase3D* cell = steps->getCell(now->step)) Flourish::play(*cell, Flourish::risen);
       return ErrAlert::Alert(ErrorUtil::get(gives, times(now->step)));
     }
-    static std::minstd_rand chance{std::random_device()()};
     ErrAlert::Alert(table()["error_info" + std::to_string(1 + chance() % 5)].s());
   }
 

@@ -1,6 +1,5 @@
 // The lord of the royal city in stone.
-#include <random>
-
+#include "base/Chance.h"
 #include "data/time/DateUtil.h"
 #include "features/worship/Worship.h"
 #include "realm/GuildRecords.h"
@@ -31,7 +30,7 @@ class Lord : public GuildRecords {
     if (surely ? !me.pay("yb", Worship::table()["cost_gold"].i())
                : !me.payGold(Worship::table()["cost_copper"].i()))
       return surely ? Refusal::noIngots : Refusal::noGold;
-    const bool higher = surely || int(chance_() % 100) < luck;
+    const bool higher = surely || int(chance() % 100) < luck;
     if (higher) mine.set("step", surely ? Worship::top : step + 1);
     guest.reply(m, higher ? mine["step"].i() : 0);
     return 0;
@@ -62,8 +61,6 @@ class Lord : public GuildRecords {
       role.set("worship", Value::object({{"day", day}, {"used", 0}, {"step", before["step"].i()}}));
     return role["worship"];
   }
-
-  std::mt19937 chance_{std::random_device()()};
 };
 
 constexpr std::pair<int, int (Lord::*)(Character&, Guest&, SimpleMsg&)> requests[] = {

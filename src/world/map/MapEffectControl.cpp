@@ -2,6 +2,7 @@
 
 #include <random>
 
+#include "base/Chance.h"
 #include "data/table/Definitions.h"
 #include "engine/effect/EffectUtil.h"
 #include "world/actor/ThingSprite.h"
@@ -27,7 +28,6 @@ void MapEffectControl::update(double time) {
   setPosition(own.x, -2 * own.y);
   GameObject3D::update(time);
   if (!strikes_ || time < strikesAt_) return;
-  static std::minstd_rand random{std::random_device()()};
-  strikesAt_ = time + std::uniform_real_distribution(least, most)(random);
+  strikesAt_ = time + std::uniform_real_distribution(least, most)(chance);
   if (Ref<Effect> lightning = EffectUtil::getEffect("dalei", true)) addChild(lightning);
 }
