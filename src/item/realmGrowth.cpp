@@ -48,8 +48,7 @@ int takeGoal(Character& me, Guest& guest, SimpleMsg& m) {
   const Value& goals = Definitions::getGoldData();
   int goal = m.readInt();
   auto row = std::ranges::find_if(goals, [=](const Value& row) { return row["goal_id"].i() == goal; });
-  if (!me.data.has("goals")) me.data.set("goals", Value::object());
-  Value taken = me.data["goals"];
+  Value taken = under(me.data, "goals");
   std::string name = std::to_string(goal);
   if (row == goals.end() || taken.has(name) || !isReached(me, *row)) return Refusal::notDone;
   const Value &items = (*row)["award_item"], &counts = (*row)["award_num"];

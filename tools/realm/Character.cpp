@@ -18,6 +18,11 @@
 
 using namespace SequenceUtil;
 
+Value under(Value whole, std::string_view name, const Value& first) {
+  if (!whole.has(name)) whole.set(name, first);
+  return whole[name];
+}
+
 Character::Character(Realm& realm, Guest& guest)
     : data(realm.account(guest.account)["roles"][guest.role]), realm_(realm), guest_(guest) {}
 

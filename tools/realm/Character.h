@@ -5,6 +5,9 @@
 #include "data/table/SequenceUtil.h"
 #include "realm/Guest.h"
 
+// What lies under a name of a record, made when it is not there yet.
+Value under(Value whole, std::string_view name, const Value& first = Value::object());
+
 // A character in play: what it owns, kept in the realm's state. Every change is told to its client at once.
 class Character {
  public:

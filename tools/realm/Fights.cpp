@@ -320,8 +320,7 @@ void Fights::setShield(Somebody& one, int lost) {
 bool Fights::helps(Somebody& one, int ring, int seconds) {
   const int now = int(crowd_.realm.wall() / second);
   if (!Character::isWhole(one.role, ring) || now < one.role["helped"][ring].i()) return false;
-  if (!one.role.has("helped")) one.role.set("helped", Value::object());
-  Value(one.role["helped"]).set(std::to_string(ring), now + seconds);  // wherever he is by then
+  under(one.role, "helped").set(std::to_string(ring), now + seconds);  // wherever he is by then
   return true;
 }
 

@@ -99,9 +99,7 @@ void Realm::readTables(const std::string& app) {
 }
 
 Value Realm::account(const std::string& name) {
-  Value accounts = state["accounts"];
-  if (!accounts.has(name)) accounts.set(name, Value::object({{"roles", Value::list()}}));
-  return accounts[name];
+  return under(state["accounts"], name, Value::object({{"roles", Value::list()}}));
 }
 
 std::vector<Ref<Guest>> Realm::players() {
@@ -122,8 +120,7 @@ void Realm::tellAll(const SimpleCmd& message) {
 }
 
 int Realm::number(const std::string& kind, int newest) {
-  if (!state.has("numbers")) state.set("numbers", Value::object());
-  Value numbers = state["numbers"];
+  Value numbers = under(state, "numbers");
   numbers.set(kind, std::max(newest, numbers[kind].i()) + 1);
   return numbers[kind].i();
 }

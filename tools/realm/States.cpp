@@ -36,9 +36,8 @@ const Rules stateRules([](Realm& realm, const Ref<Crowd>& crowd) {
 
 void States::lend(Realm& realm, Guest& guest, int state, int seconds, int value) {
   Value role = Character(realm, guest).data;
-  if (!role.has("states")) role.set("states", Value::object());
   int64_t ends = std::max(until(role, state), realm.wall() / 1000) + seconds;
-  Value(role["states"]).set(std::to_string(state), Value::list({ends, value}));
+  under(role, "states").set(std::to_string(state), Value::list({ends, value}));
   tell(realm, guest);
 }
 

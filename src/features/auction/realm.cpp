@@ -91,10 +91,7 @@ class Auction : public Counted {
 
  private:
   int64_t now() const { return realm_.wall() / 1000; }
-  Value all() {
-    if (!realm_.state.has("auction")) realm_.state.set("auction", Value::list());
-    return realm_.state["auction"];
-  }
+  Value all() { return under(realm_.state, "auction", Value::list()); }
   Value find(int id) {
     for (const Value& offer : all())
       if (offer["item"]["seq"].i() == id) return offer;

@@ -249,8 +249,7 @@ void Battle::reward(int64_t player, const Value& things, const char* text) {
   if (!crowd.who(player).none()) return;  // the people of the realm need nothing
   if (rules.once) {
     Value role = crowd.person(player);
-    if (!role.has("prizes")) role.set("prizes", Value::object());
-    Value(role["prizes"]).set(std::to_string(rules.id), DateUtil::getSevertTime());
+    under(role, "prizes").set(std::to_string(rules.id), DateUtil::getSevertTime());
   }
   const std::string& name = Definitions::getScene(rules.id).name;
   mail(realm, player, Value::object({{"from", name}, {"title", name}, {"text", text}, {"things", things}}));

@@ -10,8 +10,7 @@ namespace {
 const Rules betaRules([](Realm&, const Ref<Crowd>&) {
   constexpr int days = 1201, online = 1202, strongest = 1204;
   activity({.id = days, .reached = [](Character& me, const Value&, int row) {
-              if (!me.data.has("tested")) me.data.set("tested", Value::object());
-              Value(me.data["tested"]).set(std::to_string(DateUtil::getSevertTime()), true);
+              under(me.data, "tested").set(std::to_string(DateUtil::getSevertTime()), true);
               return int(me.data["tested"].size()) > row;
             }});
   activity({.id = online, .daily = true});

@@ -32,8 +32,7 @@ const Rules chiefRules([](Realm& realm, const Ref<Crowd>& crowd) {
     int boss = m.readInt();
     bool wanted = m.readInt();
     Value me = Character(realm, guest).data;
-    if (!me.has("reminds")) me.set("reminds", Value::object());
-    Value reminds = me["reminds"];
+    Value reminds = under(me, "reminds");
     if (boss) wanted ? reminds.set(std::to_string(boss), true) : reminds.erase(std::to_string(boss));
     SimpleCmd answer = Guest::answerTo(m).write(int(reminds.size()));
     for (auto [id, on] : reminds.items()) answer.write(int(toNumber(id)));

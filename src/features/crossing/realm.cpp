@@ -19,9 +19,7 @@ constexpr int teams = 30600, all = 30601, ready = 10, lasts = 180;
 const Value& rowOf(int ground) { return Definitions::getBattle(ground); }
 
 Value standingOf(Value role) {
-  if (!role.has("crossing"))
-    role.set("crossing", Value::object({{"points", 0}, {"wins", 0}, {"draws", 0}, {"losses", 0}}));
-  return role["crossing"];
+  return under(role, "crossing", Value::object({{"points", 0}, {"wins", 0}, {"draws", 0}, {"losses", 0}}));
 }
 
 // Each fight pays, so there are some of each kind a day; more of the melee can be paid for, and what is left

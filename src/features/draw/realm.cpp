@@ -124,10 +124,7 @@ class Shore : public Counted {
 
 // {points, unlucky, wish: [row, place], casts: towards it, wished: {item: times}, found: [[item, count]]}
 Value accountOf(const Character& me) {
-  Value role = me.data;
-  if (!role.has("draw"))
-    role.set("draw", Value::object({{"wished", Value::object()}, {"found", Value::list()}}));
-  return role["draw"];
+  return under(me.data, "draw", Value::object({{"wished", Value::object()}, {"found", Value::list()}}));
 }
 const Value& rowOf(const Value& wish) { return Definitions::getJson("xuyuanchi")[wish[0].i()]; }
 int wishedFor(const Value& wish) { return rowOf(wish)["items"][wish[1].i()].i(); }

@@ -99,10 +99,7 @@ class Friends : public Counted {
   }
 
  private:
-  static Value of(Value role, const char* list) {
-    if (!role.has(list)) role.set(list, Value::list());
-    return role[list];
-  }
+  static Value of(Value role, const char* list) { return under(role, list, Value::list()); }
   static bool holds(const Value& role, const char* list, int64_t id) {
     return std::ranges::any_of(of(role, list), [id](const Value& one) { return one.l() == id; });
   }

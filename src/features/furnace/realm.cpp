@@ -13,8 +13,7 @@ namespace {
 constexpr int oil = 18;  // as 800309 counts it
 
 void pour(Guest& guest, Character& me, int place, int more) {
-  if (!me.data.has("oil")) me.data.set("oil", Value::list({0, 0, 0, 0, 0}));
-  Value(me.data["oil"]).set(size_t(place), me.data["oil"][place].i() + more);
+  under(me.data, "oil", Value::list({0, 0, 0, 0, 0})).set(size_t(place), me.data["oil"][place].i() + more);
   guest.push(800309, me.id(), oil, more, 0, place);
 }
 

@@ -20,8 +20,7 @@ int redeem(Realm& realm, const Realm::Visit& visit) {
   if (code == std::end(codes)) return -1;
   for (Value role : realm.account(visit["account"])["roles"]) {
     if (role["id"].s() != visit["roleid"]) continue;
-    if (!role.has("codes")) role.set("codes", Value::object());
-    Value used = role["codes"];
+    Value used = under(role, "codes");
     if (used[code->kind].text() == code->text) return -2;
     if (used.has(code->kind)) return -3;
     used.set(code->kind, std::string(code->text));

@@ -23,10 +23,7 @@ class Finders : public Counted {
 
  private:
   Value found(int piece) {
-    const std::string name = std::to_string(piece);
-    if (!realm_.state.has("finders")) realm_.state.set("finders", Value::object());
-    if (!realm_.state["finders"].has(name)) Value(realm_.state["finders"]).set(name, Value::list());
-    return realm_.state["finders"][name];
+    return under(under(realm_.state, "finders"), std::to_string(piece), Value::list());
   }
   bool look(const Value& role, int piece) {  // whether he is one of them from now on
     const Value& rules = realm_.blocks["finders"][piece];

@@ -49,8 +49,7 @@ Value dayGifts(Character&, const Value& settings) {
 void countDeed(Realm& realm, Guest& guest, std::string_view deed) {
   if (deed != "feather" && deed != "escort" && deed != "lamp" && deed != "chief") return;
   Value me = Character(realm, guest).data;
-  if (!me.has("deeds")) me.set("deeds", Value::object());
-  Value(me["deeds"]).set(deed, me["deeds"][deed].i() + 1);
+  under(me, "deeds").set(deed, me["deeds"][deed].i() + 1);
 }
 
 const Rules goalRules([](Realm& realm, const Ref<Crowd>&) {

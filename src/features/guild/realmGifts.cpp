@@ -139,8 +139,7 @@ class Gifts : public GuildRecords {
 
  private:
   void wrap(Value guild, const Value& from, int amount, int shares) {
-    if (!guild.has("packets")) guild.set("packets", Value::list());
-    Value all = guild["packets"];
+    Value all = under(guild, "packets", Value::list());
     constexpr size_t most = 20;
     int id = realm_.number("packet", all.size() ? all[all.size() - 1]["id"].i() : 0);
     const std::string name = Character::nameOf(from);

@@ -105,8 +105,7 @@ void GuildRecords::strengthen(Guest& guest, const Value& guild) {
 }
 
 Value GuildRecords::city() {
-  if (!realm_.state.has("city")) realm_.state.set("city", Value::object({{"guild", 1}, {"applied", 0}}));
-  return realm_.state["city"];
+  return under(realm_.state, "city", Value::object({{"guild", 1}, {"applied", 0}}));
 }
 
 Value GuildRecords::rulers() { return find(all(), city()["guild"].l()); }

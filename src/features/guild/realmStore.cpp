@@ -19,10 +19,8 @@ int sum(const GuildStore::Things& things, int seq) {
 }
 }  // namespace
 
-GuildStore::GuildStore(Value guild, Tell all) : tell_(std::move(all)) {
-  if (!guild.has("store")) guild.set("store", Value::list());
-  items_ = guild["store"];
-}
+GuildStore::GuildStore(Value guild, Tell all)
+    : items_(under(guild, "store", Value::list())), tell_(std::move(all)) {}
 
 GuildStore::Things GuildStore::read(SimpleMsg& m) {
   Things all;

@@ -171,9 +171,8 @@ void counts(Realm& realm, Guest& guest, std::string_view deed, int what) {
   const int id = hunts ? hunted : gathered;
   kept(me, id, feast);  // it may be another feast than last time
   add(me, id, "count", 1);
-  if (!me.data.has("ranked")) me.data.set("ranked", Value::object());
   if (!realm.settings(guest, hunts ? hunters : gatherers).none())  // else it would count on the next board
-    Value(me.data["ranked"])
+    under(me.data, "ranked")
         .set(std::to_string(hunts ? PaihangVo::festivalSouls : PaihangVo::festivalGems),
              count(me, id, "count"));
   const int nth = count(me, id, "count") % rare;
@@ -192,12 +191,11 @@ void signLate(Realm& realm, Guest& guest) {
   const Value settings = realm.settings(guest, signIn);
   Character me(realm, guest);
   Value mine = kept(me, signIn, settings);
-  if (!mine.has("taken")) mine.set("taken", Value::object());
   for (int day = 0; day < std::min(settings["daynow"][0].i(), int(settings["award"].size())); ++day) {
     if (mine["taken"].has(std::to_string(day))) continue;
     if (!me.pay("yb", settings["cost"][0].i())) return;
     me.award(settings["award"][day], settings["awardnum"][day]);
-    Value(mine["taken"]).set(std::to_string(day), true);
+    under(mine, "taken").set(std::to_string(day), true);
     if (mine["taken"].size() >= settings["award"].size())
       giveTitle(realm, me.data["id"].l(), settings["title"].i());
     return;

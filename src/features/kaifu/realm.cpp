@@ -65,8 +65,7 @@ void killed(Realm& realm, Guest& guest, int beast) {
   const bool wanted =
       std::ranges::any_of(huntIds, [&](int id) { return isHunted(realm.settings(guest, id), beast); });
   if (!wanted || isBeaten(me, beast)) return;
-  if (!me.data.has("hunted")) me.data.set("hunted", Value::object());
-  Value(me.data["hunted"]).set(std::to_string(beast), true);
+  under(me.data, "hunted").set(std::to_string(beast), true);
   for (int id : huntIds) tellStates(realm, guest, id);
 }
 void hunts(Realm& realm) {

@@ -15,10 +15,7 @@ namespace {
 enum State { fresh, opened, alsoOpened, taken };
 constexpr const char* purses[] = {"yb", "bdyuanbao", "money", "gift"};
 
-Value lettersOf(Value role) {
-  if (!role.has("mail")) role.set("mail", Value::list());
-  return role["mail"];
-}
+Value lettersOf(Value role) { return under(role, "mail", Value::list()); }
 Value letterOf(const Value& role, int id) {
   for (const Value& one : lettersOf(role))
     if (one["id"].i() == id) return one;

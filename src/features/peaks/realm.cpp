@@ -46,9 +46,7 @@ class Peaks : public Counted {
   }
 
   Value of(const Value& role) {
-    Value me = role;
-    if (!me.has("peaks")) me.set("peaks", Value::object({{"points", 0}}));
-    Value own = me["peaks"];
+    Value own = under(role, "peaks", Value::object({{"points", 0}}));
     if (int now = weekOf(realm_); own["week"].i() != now) {
       own.set("week", now);
       own.set("jobs", Value::object());
@@ -191,11 +189,7 @@ class Peaks : public Counted {
                    .write(mine == all.end() ? 0 : mine->first));
   }
 
-  Value mountain() {
-    if (!realm_.state.has("mountain"))
-      realm_.state.set("mountain", Value::object({{"level", 1}, {"merit", 0}}));
-    return realm_.state["mountain"];
-  }
+  Value mountain() { return under(realm_.state, "mountain", Value::object({{"level", 1}, {"merit", 0}})); }
   void done(Guest& guest, Character& me, Value own, const Value& job) {
     int merit = job["merit"].i();
     own.set("points", own["points"].i() + merit);

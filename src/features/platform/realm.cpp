@@ -54,11 +54,10 @@ int take(Character& me, Guest& guest, SimpleMsg& m) {
   const Value award = giftOf(me, kind, gift, level, rank);
   if (rank <= 0 || award.none() || had(me, kind, gift, level)) return Refusal::notDone;
   if (!me.hasRoom(award["award_item"], award["award_num"])) return Refusal::full;
-  if (!member.has("taken")) member.set("taken", Value::object());
   if (gift == daily)
     me.use(counterOf(kind), 1);
   else
-    Value(member["taken"]).set(nameOf(kind, gift, level), true);
+    under(member, "taken").set(nameOf(kind, gift, level), true);
   me.award(award["award_item"], award["award_num"]);
   guest.reply(m);
   return 0;

@@ -23,8 +23,7 @@ std::vector<int> states(Character& me, const Value& settings) {
 }
 
 int claim(Character& me, const Value& settings, int row) {
-  if (!me.data.has("previews")) me.data.set("previews", Value::object());
-  Value had = me.data["previews"];
+  Value had = under(me.data, "previews");
   const int all = int(settings["awardlvl"].size()), item = settings["awarditem"][row].i();
   if (row < 0 || row >= all || had.has(std::to_string(row)) || !isThere(me, settings, row))
     return Refusal::notDone;

@@ -39,8 +39,7 @@ class Ends : public Counted {
       const int64_t until = realm_.period(guest, settingsOf(realm_, one.entry)).until;
       const std::string entry = std::to_string(one.entry);
       if (!until || me["contests"].has(entry)) continue;
-      if (!me.has("contests")) me.set("contests", Value::object());
-      Value(me["contests"]).set(entry, until);
+      under(me, "contests").set(entry, until);
     }
   }
 

@@ -8,11 +8,6 @@ namespace {
 
 constexpr int firstGift = 1007, offers = 9002;
 
-Value under(Value whole, std::string_view name) {
-  if (!whole.has(name)) whole.set(name, Value::object());
-  return whole[name];
-}
-
 Value roleOf(const Realm& realm, int64_t id) {
   for (const Value& account : realm.state["accounts"])
     for (const Value& role : account["roles"])

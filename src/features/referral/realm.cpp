@@ -20,9 +20,7 @@ std::string codeOf(const Realm& realm, std::string_view account) {
   return std::to_string(code);
 }
 Value friendsOf(Value account) {
-  if (!account.has("referral"))
-    account.set("referral", Value::object({{"earned", Value::list()}, {"paid", Value::list()}}));
-  return account["referral"];
+  return under(account, "referral", Value::object({{"earned", Value::list()}, {"paid", Value::list()}}));
 }
 int sum(const Value& list, const char* field) {
   int all = 0;

@@ -21,10 +21,7 @@ int Character::skill(int id) const {
   return inborn || id == basic || id == gathers;
 }
 
-void Character::setSkill(int id, int level) {
-  if (!data.has("skills")) data.set("skills", Value::object());
-  Value(data["skills"]).set(std::to_string(id), level);
-}
+void Character::setSkill(int id, int level) { under(data, "skills").set(std::to_string(id), level); }
 
 namespace {
 
@@ -88,8 +85,7 @@ int putIntoSlot(Character& me, Guest& guest, SimpleMsg& m) {
   int slot = m.readInt(), id = m.readInt();
   bool own = ItemConst::getItemtype(id) != ItemConst::skill || id / 1'000'000 == treasures || me.skill(id);
   if (slot < 0 || slot >= slots || !own) return Refusal::notLearned;
-  if (!me.data.has("slots")) me.data.set("slots", Value::object());
-  Value(me.data["slots"]).set(std::to_string(slot), id);
+  under(me.data, "slots").set(std::to_string(slot), id);
   guest.reply(m);
   return 0;
 }

@@ -70,11 +70,7 @@ class Stones : public Counted {
 
  private:
   Value of(int place) {  // of that server
-    const std::string number = std::to_string(place);
-    if (!realm_.state.has("stones")) realm_.state.set("stones", Value::object());
-    Value all = realm_.state["stones"];
-    if (!all.has(number)) all.set(number, Value::object());
-    return all[number];
+    return under(under(realm_.state, "stones"), std::to_string(place));
   }
   // Before anybody has stood there, one of the people did.
   Value somebody(int above) {

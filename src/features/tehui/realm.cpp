@@ -38,9 +38,7 @@ struct Offer {
 
 // What somebody has had of an offer; each time that it comes he begins anew.
 Value takenOf(const Character& me, const Offer& offer) {
-  Value role = me.data;
-  if (!role.has("offers")) role.set("offers", Value::object());
-  Value all = role["offers"];
+  Value all = under(me.data, "offers");
   const std::string name = std::to_string(offer.id);
   if (all[name]["since"].l() != offer.from)
     all.set(name, Value::object(

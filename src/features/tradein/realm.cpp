@@ -13,10 +13,7 @@ namespace {
 const Value& rows() { return Definitions::getToulu()["huishou"]; }
 
 // {points, span: in which the goods were laid out, refreshed, goods: [[item, bought]]}
-Value counterOf(Character& me) {
-  if (!me.data.has("tradeIn")) me.data.set("tradeIn", Value::object());
-  return me.data["tradeIn"];
-}
+Value counterOf(Character& me) { return under(me.data, "tradeIn"); }
 void layOut(Value counter) {
   constexpr size_t shown = 4;
   std::vector<int> all;

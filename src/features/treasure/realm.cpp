@@ -37,11 +37,7 @@ int appetiteOf(const Value& worn) {
 }
 
 Value fedOf(const Character& me, int treasure) {
-  Value data = me.data;
-  if (!data.has("fed")) data.set("fed", Value::object());
-  std::string id = std::to_string(treasure);
-  if (!data["fed"].has(id)) Value(data["fed"]).set(id, Value::object({{"points", 0}, {"masks", 0}}));
-  return data["fed"][id];
+  return under(under(me.data, "fed"), std::to_string(treasure), Value::object({{"points", 0}, {"masks", 0}}));
 }
 // By its place on the body.
 Value wornAt(const Character& me, int seq) {

@@ -29,8 +29,7 @@ int takeGift(Character& me, Guest& guest, SimpleMsg& m) {  // one for each level
   const Value& gift = Definitions::getVipRank(level);
   if (gift.none() || me.data["vipGifts"][level].b() || level > me.data["vip"].i()) return Refusal::notDone;
   if (!me.hasRoom(gift["award_item"], gift["award_num"])) return Refusal::full;
-  if (!me.data.has("vipGifts")) me.data.set("vipGifts", Value::object());
-  Value(me.data["vipGifts"]).set(std::to_string(level), true);
+  under(me.data, "vipGifts").set(std::to_string(level), true);
   me.award(gift["award_item"], gift["award_num"]);
   guest.reply(m);
   return 0;
