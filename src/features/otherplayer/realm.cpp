@@ -6,10 +6,7 @@
 const Rules lookRules([](Realm& realm, const Ref<Crowd>& crowd) {
   realm.on(100241, [&realm, crowd](Guest& guest, SimpleMsg& m) {
     int64_t id = readId(m);
-    Value who = crowd->who(id);
-    for (const Value& account : realm.state["accounts"])
-      for (const Value& role : account["roles"])
-        if (role["id"].l() == id) who = role;
+    Value who = crowd->person(id);
     for (const Value& guild : realm.state["guilds"])  // people of whom nobody sees more than their names
       for (const Value& one : guild["people"])
         if (who.none() && one["id"].l() == id && one.has("faction")) {

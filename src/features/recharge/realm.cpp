@@ -2,18 +2,12 @@
 
 #include "base/Loop.h"
 #include "realm/Activities.h"
+#include "realm/Crowd.h"
 #include "realm/Realm.h"
 
 namespace {
 
 constexpr int firstGift = 1007, offers = 9002;
-
-Value roleOf(const Realm& realm, int64_t id) {
-  for (const Value& account : realm.state["accounts"])
-    for (const Value& role : account["roles"])
-      if (role["id"].l() == id) return role;
-  return {};
-}
 
 // What comes on top for who buys so much for the first time.
 int extraOf(const Realm& realm, const Value& role, int ingots) {
@@ -24,7 +18,7 @@ int extraOf(const Realm& realm, const Value& role, int ingots) {
 
 // An order stands in the record until it has been paid for.
 void paid(Realm& realm, int64_t id, const std::string& number) {
-  Value role = roleOf(realm, id), open = role["orders"];
+  Value role = realm.crowd->person(id), open = role["orders"];
   int ingots = open[number].i();
   if (!ingots) return;
   open.erase(number);
@@ -39,7 +33,7 @@ void paid(Realm& realm, int64_t id, const std::string& number) {
 // "" when nothing can be bought.
 std::string order(Realm& realm, int64_t role, int yuan) {
   constexpr int perYuan = 1000, most = 100'000;
-  Value who = roleOf(realm, role);
+  Value who = realm.crowd->person(role);
   if (who.none() || yuan < 1 || yuan > most || realm.trouble.has("refuseOrders")) return "";
   int last = realm.state["lastOrder"].i() + 1;
   realm.state.set("lastOrder", last);
