@@ -89,6 +89,19 @@ bool GenTree::take(TokenType type, std::string_view word) {
   return true;
 }
 
+// Reads the word here into a node. Its first child may have stood before it.
+Ref<GNode> GenTree::node(GNodeType type, const Ref<GNode>& first) {
+  auto node = make<GNode>(type, *tok_);
+  nextToken();
+  if (first) node->addChild(first);
+  return node;
+}
+
+Ref<GNode> GenTree::named(GNodeType type) {
+  if (!tok_->is(TokenType::ident)) error();
+  return node(type);
+}
+
 void GenTree::error() const {
   const Token& at = tok_->type == TokenType::none && !words_.empty() ? words_.back() : *tok_;
   throw ScriptError(name + "语法错误>行号:" + std::to_string(at.line) + "," +
@@ -169,13 +182,11 @@ std::string GenTree::import() {
 
 Ref<GNode> GenTree::functionDeclaration() {
   match(TokenType::keyword, "function");
-  auto function = make<GNode>(GNodeType::FunDecl, *tok_);
-  match(TokenType::ident);
+  auto function = named(GNodeType::FunDecl);
   match(TokenType::LParent);
   auto parameters = make<GNode>(GNodeType::Params);
   if (!tok_->is(TokenType::RParent)) do {
-      parameters->addChild(make<GNode>(GNodeType::VarID, *tok_));
-      match(TokenType::ident);
+      parameters->addChild(named(GNodeType::VarID));
       parameters->vartype = optionalType(parameters->vartype);
     } while (take(TokenType::COMMA));
   match(TokenType::RParent);
@@ -189,14 +200,11 @@ Ref<GNode> GenTree::functionDeclaration() {
 
 Ref<GNode> GenTree::variableDeclaration() {
   match(TokenType::keyword, "var");
-  auto variable = make<GNode>(GNodeType::VarDecl, *tok_);
-  match(TokenType::ident);
+  auto variable = named(GNodeType::VarDecl);
   variable->vartype = optionalType(variable->vartype);
   Ref<GNode> whole = variable;
   if (tok_->is(TokenType::Assign)) {
-    whole = make<GNode>(GNodeType::AssignStm, *tok_);
-    nextToken();
-    whole->addChild(variable);
+    whole = node(GNodeType::AssignStm, variable);
     whole->addChild(EXP());
   }
   take(TokenType::Semicolon);
@@ -249,9 +257,7 @@ Ref<GNode> GenTree::statement() {
     size_t from = index_;
     Ref<GNode> path = IDENT();
     if (tok_->is(TokenType::Assign)) {
-      auto assignment = make<GNode>(GNodeType::AssignStm, *tok_);
-      nextToken();
-      assignment->addChild(path);
+      auto assignment = node(GNodeType::AssignStm, path);
       assignment->addChild(EXP());
       take(TokenType::Semicolon);
       return assignment;
@@ -277,9 +283,7 @@ Ref<GNode> GenTree::keywordStatement() {
   const Token& word = *tok_;
   if (takeKeyword("while")) {
     auto loop = make<GNode>(GNodeType::WhileStm, word);
-    match(TokenType::LParent);
-    loop->addChild(EXP());
-    match(TokenType::RParent);
+    loop->addChild(inParentheses());
     loop->addChild(block());
     return loop;
   }
@@ -290,8 +294,7 @@ Ref<GNode> GenTree::keywordStatement() {
     return result;
   }
   if (!isKeyword("break") && !isKeyword("continue")) return {};
-  auto leaves = make<GNode>(isKeyword("break") ? GNodeType::BREAK : GNodeType::CONTINUE, word);
-  nextToken();
+  auto leaves = node(isKeyword("break") ? GNodeType::BREAK : GNodeType::CONTINUE);
   take(TokenType::Semicolon);
   return leaves;
 }
@@ -301,9 +304,7 @@ Ref<GNode> GenTree::ifStatement() {
   do {
     if (takeKeyword("if")) {
       auto branch = make<GNode>(GNodeType::ELSEIF);
-      match(TokenType::LParent);
-      branch->addChild(EXP());
-      match(TokenType::RParent);
+      branch->addChild(inParentheses());
       branch->addChild(block());
       whole->addChild(branch);
     } else {
@@ -321,8 +322,7 @@ Ref<GNode> GenTree::forStatement() {
     takeKeyword("var");
     if (!tok_->is(TokenType::ident)) throw ScriptError(each ? "for each 匹配失败" : "for in 匹配失败");
     auto loop = make<GNode>(each ? GNodeType::ForEACHStm : GNodeType::ForInStm);
-    auto variable = make<GNode>(GNodeType::VarDecl, *tok_);
-    nextToken();
+    auto variable = node(GNodeType::VarDecl);
     if (each) variable->vartype = optionalType(variable->vartype);
     match(TokenType::COP, "in");
     loop->addChild(variable);
@@ -348,8 +348,7 @@ Ref<GNode> GenTree::tryStatement() {
   match(TokenType::keyword, "catch");
   match(TokenType::LParent);
   auto handler = make<GNode>(GNodeType::CATCH);
-  auto caught = make<GNode>(GNodeType::VarID, *tok_);
-  match(TokenType::ident);
+  auto caught = named(GNodeType::VarID);
   caught->vartype = optionalType(caught->vartype);
   match(TokenType::RParent);
   handler->addChild(caught);
@@ -363,9 +362,7 @@ Ref<GNode> GenTree::switchStatement() {
   Nesting nesting(*this);
   match(TokenType::keyword, "switch");
   auto whole = make<GNode>(GNodeType::SWITCH);
-  match(TokenType::LParent);
-  whole->addChild(EXP());
-  match(TokenType::RParent);
+  whole->addChild(inParentheses());
   match(TokenType::LBRACE);
   while (isKeyword("case") || isKeyword("default")) {
     bool last = isKeyword("default");
@@ -399,8 +396,7 @@ Ref<GNode> GenTree::EXP() {
     if (take(TokenType::RBRACE)) return object;
     take(TokenType::COMMA);
     do {
-      object->addChild(make<GNode>(GNodeType::VarID, *tok_));
-      match(TokenType::ident);
+      object->addChild(named(GNodeType::VarID));
       match(TokenType::Colon);
       if (tok_->is(TokenType::COMMA) || tok_->is(TokenType::RBRACE)) {
         auto empty = make<GNode>(GNodeType::ConstID);
@@ -415,11 +411,16 @@ Ref<GNode> GenTree::EXP() {
   }
   Ref<GNode> left = Term();
   if (!tok_->is(TokenType::LOP)) return left;
-  auto logic = make<GNode>(GNodeType::LOP, *tok_);
-  nextToken();
-  logic->addChild(left);
+  auto logic = node(GNodeType::LOP, left);
   logic->addChild(EXP());
   return logic;
+}
+
+Ref<GNode> GenTree::inParentheses() {
+  match(TokenType::LParent);
+  Ref<GNode> inner = EXP();
+  match(TokenType::RParent);
+  return inner;
 }
 
 Ref<GNode> GenTree::EXPList() {
@@ -433,9 +434,7 @@ Ref<GNode> GenTree::Term() {
   Nesting nesting(*this);
   Ref<GNode> left = MopFactor(1);
   if (!tok_->is(TokenType::COP)) return left;
-  auto comparison = make<GNode>(GNodeType::COP, *tok_);
-  nextToken();
-  comparison->addChild(left);
+  auto comparison = node(GNodeType::COP, left);
   comparison->addChild(Term());
   return comparison;
 }
@@ -448,30 +447,18 @@ Ref<GNode> GenTree::MopFactor(int priority) {
   Ref<GNode> left = priority == 2 ? gene() : MopFactor(2);
   for (int links = 0; here(); ++links) {
     if (links > deepestNesting) error();  // each link is one level of the tree
-    auto operation = make<GNode>(GNodeType::MOP, *tok_);
-    nextToken();
-    operation->addChild(left);
-    operation->addChild(priority == 2 ? gene() : MopFactor(2));
-    left = operation;
+    left = node(GNodeType::MOP, left);
+    left->addChild(priority == 2 ? gene() : MopFactor(2));
   }
   return left;
 }
 
 Ref<GNode> GenTree::gene() {
   Nesting nesting(*this);
-  if (tok_->is(TokenType::constant)) {
-    auto constant = make<GNode>(GNodeType::ConstID, *tok_);
-    nextToken();
-    return constant;
-  }
-  if (take(TokenType::LParent)) {
-    Ref<GNode> inner = EXP();
-    match(TokenType::RParent);
-    return inner;
-  }
+  if (tok_->is(TokenType::constant)) return node(GNodeType::ConstID);
+  if (tok_->is(TokenType::LParent)) return inParentheses();
   if (isKeyword("new")) {
-    auto made = make<GNode>(GNodeType::newClass, *tok_);
-    nextToken();
+    auto made = node(GNodeType::newClass);
     made->addChild(make<GNode>(GNodeType::VarID, dottedName()));
     match(TokenType::LParent);
     if (!tok_->is(TokenType::RParent)) made->addChild(EXPList());
@@ -481,18 +468,13 @@ Ref<GNode> GenTree::gene() {
   if (tok_->is(TokenType::ident)) {
     Ref<GNode> path = IDENT();
     if (!tok_->is(TokenType::INCREMENT)) return path;
-    auto increment = make<GNode>(GNodeType::INCREMENT, *tok_);
-    nextToken();
-    increment->addChild(path);
-    return increment;
+    return node(GNodeType::INCREMENT, path);
   }
   bool negative = tok_->is(TokenType::MOP, "-");
   if (!negative && !tok_->is(TokenType::LOPNot) && !tok_->is(TokenType::INCREMENT)) error();
-  auto prefix = make<GNode>(negative                      ? GNodeType::Nagtive
-                            : tok_->is(TokenType::LOPNot) ? GNodeType::LOPNot
-                                                          : GNodeType::PREINCREMENT,
-                            *tok_);
-  nextToken();
+  auto prefix = node(negative                      ? GNodeType::Nagtive
+                     : tok_->is(TokenType::LOPNot) ? GNodeType::LOPNot
+                                                   : GNodeType::PREINCREMENT);
   prefix->addChild(gene());
   return prefix;
 }
@@ -501,8 +483,7 @@ Ref<GNode> GenTree::IDENT() {
   Nesting nesting(*this);
   auto path = make<GNode>(GNodeType::IDENT);
   path->line = tok_->line;
-  path->addChild(make<GNode>(GNodeType::VarID, *tok_));
-  match(TokenType::ident);
+  path->addChild(named(GNodeType::VarID));
   if (path->childs[0]->word == "super" && tok_->is(TokenType::LParent)) superCalled_ = true;
   for (;;) {
     if (take(TokenType::LParent)) {
@@ -516,8 +497,7 @@ Ref<GNode> GenTree::IDENT() {
       match(TokenType::RBRACKET);
       path->addChild(index);
     } else if (take(TokenType::DOT)) {
-      path->addChild(make<GNode>(GNodeType::VarID, *tok_));
-      match(TokenType::ident);
+      path->addChild(named(GNodeType::VarID));
     } else {
       return path;
     }

@@ -46,6 +46,8 @@ class GenTree : public Counted {
   bool take(TokenType type, std::string_view word = {});
   bool takeKeyword(std::string_view word) { return take(TokenType::keyword, word); }
   bool isKeyword(std::string_view word) const { return tok_->is(TokenType::keyword, word); }
+  Ref<GNode> node(GNodeType type, const Ref<GNode>& first = {});
+  Ref<GNode> named(GNodeType type);  // the word has to be a name
   [[noreturn]] void error() const;
 
   void classDeclaration();
@@ -63,6 +65,7 @@ class GenTree : public Counted {
   std::string optionalType(std::string otherwise);
 
   Ref<GNode> EXP();
+  Ref<GNode> inParentheses();
   Ref<GNode> EXPList();
   Ref<GNode> Term();
   Ref<GNode> MopFactor(int priority);
