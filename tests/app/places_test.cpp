@@ -270,6 +270,7 @@ TEST_F(Visitor, goesFromCellToCellWhileThePrisonIsOpen) {
   tap("but_jinru");
   ASSERT_TRUE(until([&] { return in(cell); })) << texts();
   EXPECT_TRUE(sees("偷影子的 还在"));
+  EXPECT_TRUE(seen("下一间的奖励"));
   talk(301, jailer);
   tap("but_jinru");
   EXPECT_TRUE(sees("门就还锁着"));

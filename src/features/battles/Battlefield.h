@@ -23,6 +23,8 @@ struct Battlefield {
   static Battlefield& now();
 };
 
+Value prizesOf(const Value& pairs);  // [id, count] each
+
 // What lives in the heart of the maze is for those who came first.
 namespace Maze {
 int& place();    // which one the own character was today; 0: it is not known

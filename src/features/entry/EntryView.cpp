@@ -183,7 +183,8 @@ class EntryView : public npc_huodong_andianUI {
     but_jinru->clickHandler = on<&EntryView::enter>(this);
     but_other->clickHandler = on(this, [this] { mayGo() ? doorOf(type_).deed() : refuse(); });
     ceng->selectHandler = on<&EntryView::selectFloor>(this);
-    whileShown(EventControl::grown, on<&EntryView::list>(this));
+    for (auto& event : {EventControl::grown, EventControl::UPDATE_AFTER_ITEMCHANGE})
+      whileShown(event, on<&EntryView::list>(this));  // what he wears opens some, and some take a scroll
     whileShown(Away::updateMaYaBossData, on<&EntryView::show>(this));
   }
 
