@@ -155,7 +155,7 @@ TEST_F(Person, isStillCalledToTheCartOfHisGuildAfterwards) {
   constexpr int cartIsOut = 630;
   const char* call = "hangdartcanjia";
   born(66, 10300, 33, 6);
-  signIn();
+  const Value me = signIn();
   ask(100551, std::string("拾油人"), 0);
   const Int64& guild = UserData::getInstance().data->familyId;
   ASSERT_TRUE(until([&] { return !guild.isZero(); })) << texts();
@@ -166,5 +166,9 @@ TEST_F(Person, isStillCalledToTheCartOfHisGuildAfterwards) {
   EXPECT_FALSE(UIopenManager::isOpen(call));
   UIopenManager::closeAll();
   tap("notice202");
-  EXPECT_TRUE(until([=] { return UIopenManager::isOpen(call); }));
+  ASSERT_TRUE(until([=] { return UIopenManager::isOpen(call); }));
+  UIopenManager::Open({"beibao"});
+  EXPECT_TRUE(sees("notice202"));
+  realm->player(me["id"].l())->push(802202, 10);  // it has arrived without him
+  EXPECT_TRUE(until([this] { return !seen("notice202"); })) << texts();
 }
