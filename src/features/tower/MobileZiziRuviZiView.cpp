@@ -25,7 +25,8 @@ const Awards::Activity heights{{.id = targets,
                                 .group = 20000,
                                 .window = towerWindow,
                                 .counts = "awardnum",
-                                .limits = "awardTongGuanLimits"}};
+                                .limits = "awardTongGuanLimits",
+                                .order = Awards::Cells::listed}};
 
 // What waits for those who have climbed so far.
 class Target : public ziziruviziGoalsUI {
@@ -103,11 +104,14 @@ class MobileZiziRuviZiView : public ziziruviziUI {
     daily->setArray(Items::fitting(cids, counts));
   }
 
+  // The next one that he can still have, else the last of all.
   void isXian() {
-    const Value all = Awards::rows(targets);
-    Value first = Value::list();
-    if (all.size()) first.push(all[0]);
-    goals->setArray(first);
+    Value next;
+    for (const Value& row : Awards::rows(targets)) {
+      next = row;
+      if (row["state"].i() != Awards::had && row["left"].i()) break;
+    }
+    goals->setArray(next.none() ? Value::list() : Value::list({next}));
   }
 
   void start() {
