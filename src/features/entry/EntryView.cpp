@@ -20,6 +20,7 @@
 #include "quest/Daily.h"
 #include "quest/TaskDataManager.h"
 #include "ui/stage/App.h"
+#include "widgets/Basebox.h"
 #include "widgets/Countdown.h"
 #include "widgets/Purse.h"
 #include "widgets/introduce.h"
@@ -246,6 +247,9 @@ class EntryView : public npc_huodong_andianUI {
   }
 
   void show() {
+    const Value& prize = Definitions::getSWY(ways_.empty() ? 0 : ways_[floor_].scene());
+    gives->setVisible(!prize.none());
+    prizes->setArray(Items::fitting(prize["award_item"], prize["award_num"]));
     if (ways_.empty()) return place->setText("");
     const Way& way = ways_[floor_];
     const Value& post = Definitions::getPost(way.post);
