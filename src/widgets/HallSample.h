@@ -3,6 +3,7 @@
 
 #include "game/Feature.h"
 #include "game/UIopenManager.h"
+#include "game/UserData.h"
 #include "ui/gallery/Gallery.h"
 
 // A hall in the gallery, or one of its pages, on a server that has it.
@@ -15,4 +16,11 @@ inline void samplePage(const std::string& hall, int id) {
   Gallery::expect([=] {
     return std::ranges::any_of(Feature::entries(hall), [=](const Entry& entry) { return entry.id == id; });
   });
+}
+
+// What somebody offers, who does so as people of that type do.
+inline void sampleTalk(int type, int npc, int level = 44) {
+  own().lvl = level;
+  UIopenManager::Open(
+      {.type = "renwu", .action = MenuParams::OPEN, .tag = Value::object({{"type", type}, {"npcid", npc}})});
 }

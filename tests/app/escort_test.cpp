@@ -82,6 +82,14 @@ TEST_F(Person, standsStillWhenHisCartIsRobbed) {
   EXPECT_EQ(UserData::getInstance().currPoint, there);
 }
 
+// A cart stands there with the names of its guild and of who leads that.
+static bool seesCartOf(const std::string& guild, const std::string& lord) {
+  return std::ranges::any_of(ThingSprite::current->thingList(), [&](const Ref<Thing>& one) {
+    const auto* cart = dynamic_cast<const DartData*>(one->data.get());
+    return cart && cart->ownerName == lord && cart->familyName == guild;
+  });
+}
+
 // That of a guild gives what its window shows, and there is one an evening.
 TEST_F(Person, theCartOfAGuildPaysOnceAnEvening) {
   constexpr int city = 10300, ofGuilds = 372, keeper = 800500015;
@@ -102,6 +110,7 @@ TEST_F(Person, theCartOfAGuildPaysOnceAnEvening) {
   asks();
   ASSERT_TRUE(until([] { return Escort::cart().has_value(); })) << texts();
   EXPECT_FALSE(UIopenManager::isOpen("hangdartcanjia")) << "called to his own cart";
+  EXPECT_TRUE(until([] { return seesCartOf("拾油人", own().nickname()); }));
   frames(40);
   EXPECT_FALSE(UIopenManager::isOpen("renwu")) << "stands over his way";
   const Value before = *readJson(writeJson(me["money"]));
@@ -138,12 +147,7 @@ TEST_F(Person, isCalledToTheCartOfAnOldGuild) {
   realm->setClock(202612242006);
   tap("qianwang");
   ASSERT_TRUE(until([&] { return in(valley); })) << texts();
-  EXPECT_TRUE(until([] {
-    return std::ranges::any_of(ThingSprite::current->thingList(), [](const Ref<Thing>& one) {
-      const auto* cart = dynamic_cast<const DartData*>(one->data.get());
-      return cart && cart->ownerName == "晚来风急" && cart->familyName == "对面客栈";
-    });
-  }));
+  EXPECT_TRUE(until([] { return seesCartOf("对面客栈", "晚来风急"); }));
 }
 
 // Another window takes the place of the one that calls him; the call is not lost with it.
@@ -151,7 +155,7 @@ TEST_F(Person, isStillCalledToTheCartOfHisGuildAfterwards) {
   constexpr int cartIsOut = 630;
   const char* call = "hangdartcanjia";
   born(66, 10300, 33, 6);
-  signIn();
+  const Value me = signIn();
   ask(100551, std::string("拾油人"), 0);
   const Int64& guild = UserData::getInstance().data->familyId;
   ASSERT_TRUE(until([&] { return !guild.isZero(); })) << texts();
@@ -162,5 +166,9 @@ TEST_F(Person, isStillCalledToTheCartOfHisGuildAfterwards) {
   EXPECT_FALSE(UIopenManager::isOpen(call));
   UIopenManager::closeAll();
   tap("notice202");
-  EXPECT_TRUE(until([=] { return UIopenManager::isOpen(call); }));
+  ASSERT_TRUE(until([=] { return UIopenManager::isOpen(call); }));
+  UIopenManager::Open({"beibao"});
+  EXPECT_TRUE(sees("notice202"));
+  realm->player(me["id"].l())->push(802202, 10);  // it has arrived without him
+  EXPECT_TRUE(until([this] { return !seen("notice202"); })) << texts();
 }

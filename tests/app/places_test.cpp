@@ -169,6 +169,12 @@ TEST_F(Visitor, climbsTheTowerAndIsPaidOnceForEachFloor) {
   tap("btn_tiaoguo");
   UIopenManager::Open({"ZiziRuviZi"});
   EXPECT_TRUE(sees("今日已扫荡"));
+
+  // Of what the first height gives others have had the last.
+  constexpr int heights = 20001, each = 1000;
+  EXPECT_TRUE(sees("登上5层"));
+  realm->player(me["id"].l())->push(800605, heights, 1, each);
+  EXPECT_TRUE(sees("登上10层")) << texts();
 }
 
 // Whoever falls there reads what would help, and gets up where he came from.
@@ -270,6 +276,7 @@ TEST_F(Visitor, goesFromCellToCellWhileThePrisonIsOpen) {
   tap("but_jinru");
   ASSERT_TRUE(until([&] { return in(cell); })) << texts();
   EXPECT_TRUE(sees("偷影子的 还在"));
+  EXPECT_TRUE(seen("下一间的奖励"));
   talk(301, jailer);
   tap("but_jinru");
   EXPECT_TRUE(sees("门就还锁着"));

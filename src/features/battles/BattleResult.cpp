@@ -29,13 +29,6 @@ namespace {
 constexpr int contest = 30400, treasure = 30100, camps = 34000;
 enum Outcome { chest, ranking, lastOne, siege };
 
-Value pairs(const Value& all) {
-  Value prizes = Value::list();
-  for (const Value& pair : all)
-    if (pair.size() > 1) prizes.push(Value::object({{"cid", pair[0]}, {"count", pair[1]}}));
-  return prizes;
-}
-
 class NpcHDjiesuan : public hd_jiesuanUI {
  public:
   NpcHDjiesuan() {
@@ -140,7 +133,7 @@ class BattleResult : public BaseControl {
                                        : fill(ErrorUtil::getArray("battle.points")[size_t(winner)],
                                               {std::to_string(red), std::to_string(white)});
     const Value& prizes = row[fought && winner && winner == mine ? "award_final" : "award_normal"];
-    view_->tell(text, rows, isKnown ? pairs(prizes) : Value::list(), true);
+    view_->tell(text, rows, isKnown ? prizesOf(prizes) : Value::list(), true);
   }
 
   void told(int kind, const std::string& name, const std::string& leader = {}) {
@@ -156,7 +149,7 @@ class BattleResult : public BaseControl {
       std::string text = name.empty() ? "无人夺宝"
                          : mine       ? ErrorUtil::get("battle.chestIsMine")
                                       : ErrorUtil::get("battle.chest", shown);
-      return view_->tell(text, {}, pairs(row[mine ? "award_item1" : "award_item2"]), true);
+      return view_->tell(text, {}, prizesOf(row[mine ? "award_item1" : "award_item2"]), true);
     }
     bool won = name == own().quFuName();
     const Value& gift = Definitions::getGAMEGIFT(row[won ? "award1" : "award2"][0])["award"][0];
@@ -164,7 +157,7 @@ class BattleResult : public BaseControl {
                        : won        ? ErrorUtil::get("battle.won")
                                     : ErrorUtil::get("battle.other", shown);
     Value prizes = Items::fitting(gift["award_item"], gift["award_num"]);
-    for (const Value& more : pairs(row["award_all"])) prizes.push(more);
+    for (const Value& more : prizesOf(row["award_all"])) prizes.push(more);
     view_->tell(text, {}, prizes, true);
   }
 
@@ -200,3 +193,10 @@ const Gallery::Window contestOver("battle-over-contest",
                                   [] { hear(SimpleCmd(801104).write(int(lastOne)).write("s1.云浅雪")); });
 
 }  // namespace
+
+Value prizesOf(const Value& pairs) {
+  Value prizes = Value::list();
+  for (const Value& pair : pairs)
+    if (pair.size() > 1) prizes.push(Value::object({{"cid", pair[0]}, {"count", pair[1]}}));
+  return prizes;
+}

@@ -89,13 +89,8 @@ class NpcDuoBaoTaskView : public BattleTracker<renwuyindao_duobaoUI> {
  public:
   NpcDuoBaoTaskView() {
     const Value& row = Definitions::getBattle(scene_);
-    auto show = [](List& list, const Value& pairs) {
-      Value prizes = Value::list();
-      for (const Value& pair : pairs) prizes.push(Value::object({{"cid", pair[0]}, {"count", pair[1]}}));
-      list.setArray(prizes);
-    };
-    show(*view_.item1, row["award_item1"]);
-    show(*view_.item2, row["award_item2"]);
+    view_.item1->setArray(prizesOf(row["award_item1"]));
+    view_.item2->setArray(prizesOf(row["award_item2"]));
     changed();
   }
 

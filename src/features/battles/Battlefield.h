@@ -1,5 +1,4 @@
 #pragma once
-#include <optional>
 #include <string>
 #include <vector>
 
@@ -22,6 +21,8 @@ struct Battlefield {
 
   static Battlefield& now();
 };
+
+Value prizesOf(const Value& pairs);  // [id, count] each
 
 // What lives in the heart of the maze is for those who came first.
 namespace Maze {

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "data/table/Tables.h"
-#include "data/text/ErrorUtil.h"
 #include "data/time/ServerClock.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"

@@ -1,6 +1,5 @@
 // Beasts fight in a ring, bout after bout, and whoever looks on may bet on them.
 #include <algorithm>
-#include <array>
 
 #include "base/Chance.h"
 #include "data/table/Tables.h"

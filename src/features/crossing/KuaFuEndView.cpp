@@ -59,11 +59,17 @@ class KuaFuEndView : public kuafu_3v3_chenggongUI {
   static Value prizesOf(const Value& row, int how) {
     enum { won = 1, killedMost, came, both };
     Value all = Value::list();
-    for (auto [items, counts, due] : {std::tuple("win_award", "win_num", how == won || how == both),
-                                      {"kill_award", "kill_num", how == killedMost || how == both},
+    for (auto [items, counts, due] : {std::tuple("kill_award", "kill_num", how == killedMost || how == both),
+                                      {"win_award", "win_num", how == won || how == both},
                                       {"pt_award", "pt_num", how == came}})
       if (due)
-        for (const Value& prize : Items::fitting(row[items], row[counts])) all.push(prize);
+        for (const Value& prize : Items::fitting(row[items], row[counts])) {
+          auto same = std::ranges::find_if(all, [&](const Value& one) { return one["cid"] == prize["cid"]; });
+          if (same == all.end())
+            all.push(prize);
+          else
+            Value(*same).set("count", (*same)["count"].i() + prize["count"].i());
+        }
     return all;
   }
   void appeared() override { Won::enter(*this, true); }

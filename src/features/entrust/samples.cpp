@@ -1,22 +1,18 @@
 // The captain's slips in the gallery: one that is to be had, and one that is done.
-#include "game/UIopenManager.h"
-#include "game/UserData.h"
 #include "quest/Daily.h"
 #include "quest/TaskDataManager.h"
-#include "ui/gallery/Gallery.h"
+#include "widgets/HallSample.h"
 
 namespace {
 
 void show(int quest, int state) {
-  own().lvl = 44;
   own().gift = 30000;
   Daily::richangVo.tell({.taskid = quest, .state = state, .num = 2});
   TaskTrackItemVO task(quest, state);
   task.exeType = TaskConfig::U_ADD;
   TaskDataManager::updateTask(task);
   constexpr int captain = 800500014;
-  UIopenManager::Open(
-      {.type = "renwu", .action = MenuParams::OPEN, .tag = Value::object({{"type", 6}, {"npcid", captain}})});
+  sampleTalk(6, captain);
 }
 const Gallery::Window offered("entrust", [] { show(310000707, TaskConfig::ACCEPT); });
 const Gallery::Window done("entrust-done", [] { show(310000710, TaskConfig::DELIVER); });

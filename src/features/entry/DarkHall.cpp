@@ -1,5 +1,4 @@
 // The dark hall sends back whoever is done there, and helps those who are not.
-#include "base/Text.h"
 #include "data/TaskUtil.h"
 #include "game/Feature.h"
 #include "game/UserData.h"

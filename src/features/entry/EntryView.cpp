@@ -20,6 +20,7 @@
 #include "quest/Daily.h"
 #include "quest/TaskDataManager.h"
 #include "ui/stage/App.h"
+#include "widgets/Basebox.h"
 #include "widgets/Countdown.h"
 #include "widgets/Purse.h"
 #include "widgets/introduce.h"
@@ -183,7 +184,8 @@ class EntryView : public npc_huodong_andianUI {
     but_jinru->clickHandler = on<&EntryView::enter>(this);
     but_other->clickHandler = on(this, [this] { mayGo() ? doorOf(type_).deed() : refuse(); });
     ceng->selectHandler = on<&EntryView::selectFloor>(this);
-    whileShown(EventControl::grown, on<&EntryView::list>(this));
+    for (auto& event : {EventControl::grown, EventControl::UPDATE_AFTER_ITEMCHANGE})
+      whileShown(event, on<&EntryView::list>(this));  // what he wears opens some, and some take a scroll
     whileShown(Away::updateMaYaBossData, on<&EntryView::show>(this));
   }
 
@@ -245,6 +247,9 @@ class EntryView : public npc_huodong_andianUI {
   }
 
   void show() {
+    const Value& prize = Definitions::getSWY(ways_.empty() ? 0 : ways_[floor_].scene());
+    gives->setVisible(!prize.none());
+    prizes->setArray(Items::fitting(prize["award_item"], prize["award_num"]));
     if (ways_.empty()) return place->setText("");
     const Way& way = ways_[floor_];
     const Value& post = Definitions::getPost(way.post);

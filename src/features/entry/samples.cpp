@@ -1,18 +1,10 @@
 // Whoever keeps a door, in the gallery.
-#include "game/UIopenManager.h"
-#include "game/UserData.h"
-#include "ui/gallery/Gallery.h"
+#include "widgets/HallSample.h"
 
 namespace {
 
 struct Keeper : Gallery::Window {
-  Keeper(const char* name, int type, int npc)
-      : Window(name, [=] {
-          own().lvl = 72;
-          UIopenManager::Open({.type = "renwu",
-                               .action = MenuParams::OPEN,
-                               .tag = Value::object({{"type", type}, {"npcid", npc}})});
-        }) {}
+  Keeper(const char* name, int type, int npc) : Window(name, [=] { sampleTalk(type, npc, 72); }) {}
 };
 const Keeper lair("door-lair", 211, 800500360), rebirth("door-rebirth", 352, 800500019),
     dream("door-dream", 50, 800500041), training("door-training", 45, 800500040),

@@ -8,7 +8,6 @@
 #include "features/escort/Load.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
-#include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
 #include "game/UserData.h"
 #include "game/ZeroClear.h"

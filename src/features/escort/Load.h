@@ -1,6 +1,4 @@
 #pragma once
-#include <optional>
-
 #include "base/EventControl.h"
 #include "base/Value.h"
 #include "quest/TaskDataManager.h"

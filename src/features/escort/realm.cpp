@@ -274,7 +274,10 @@ class Carts : public GuildRecords {
   }
   void giveCart(Guest& guest, const Value& run) {
     crowd_->giveCart(guest, Crowd::usualCart + 1 + run["cart"].i(), run["since"].i());
-    leaders_.insert(me(guest)["id"].l());
+    const Value role = me(guest);
+    if (Value cart = crowd_->cartOf(role["id"].l()); run["quest"].i() == guildQuest && !cart.none())
+      cart.set("guild", role["guild"]), cart.set("guildName", role["guildName"]);
+    leaders_.insert(role["id"].l());
   }
 
   // Who was away finds his cart beside him, or hears who has it.

@@ -1,4 +1,5 @@
 #pragma once
+#include "features/jieri/FeastPage.h"
 #include "game/Feature.h"
 #include "game/JionPanel.h"
 #include "widgets/Awards.h"
@@ -6,20 +7,6 @@
 // The hall of a feast, and what it lists: one entry for each that the server's settings name. Their pages
 // have their numbers with a minus, since several entries may look alike.
 inline const std::string feastHall = "jierishengdian";
-
-enum FeastPage {
-  blessings = 10000,  // points of the treasure draw for things
-  overlord,           // for whoever is ahead of all
-  tokens = 10004,     // what beasts drop for things
-  boxes,
-  shop,
-  recharge,
-  hunted,
-  gathered,
-  hunters,  // who has done most of it
-  gatherers,
-  signIn = 10013
-};
 
 template <class Page>
 Feature feastPage(int kind, std::source_location here = std::source_location::current()) {

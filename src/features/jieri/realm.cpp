@@ -5,6 +5,7 @@
 #include <set>
 
 #include "data/time/DateUtil.h"
+#include "features/jieri/FeastPage.h"
 #include "people/Rankings.h"
 #include "realm/Activities.h"
 #include "realm/Prizes.h"
@@ -13,19 +14,6 @@
 
 namespace {
 
-enum Page {
-  blessings = 10000,
-  overlord,
-  tokens = 10004,
-  boxes,
-  shop,
-  recharge,
-  hunted,
-  gathered,
-  hunters,
-  gatherers,
-  signIn = 10013
-};
 constexpr int pointsCell = 20;
 
 Value of(const Value& items, const Value& counts) {

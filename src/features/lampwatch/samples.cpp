@@ -1,16 +1,5 @@
 // Whoever keeps the lamps, in the gallery: before a watch.
 #include "features/lampwatch/Lampwatch.h"
-#include "game/UIopenManager.h"
-#include "game/UserData.h"
-#include "ui/gallery/Gallery.h"
+#include "widgets/HallSample.h"
 
-namespace {
-
-const Gallery::Window offers("lamps-offer", [] {
-  own().lvl = 42;
-  UIopenManager::Open({.type = "renwu",
-                       .action = MenuParams::OPEN,
-                       .tag = Value::object({{"type", 214}, {"npcid", Lampwatch::keeper}})});
-});
-
-}  // namespace
+static const Gallery::Window offers("lamps-offer", [] { sampleTalk(214, Lampwatch::keeper); });

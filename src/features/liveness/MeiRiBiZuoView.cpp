@@ -3,6 +3,7 @@
 #include "data/TaskUtil.h"
 #include "data/text/ErrorUtil.h"
 #include "data/time/DateUtil.h"
+#include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
 #include "layout/activityDesUI.h"
@@ -143,6 +144,14 @@ class MeiRiBiZuoView : public meiribizuoUI {
   const Ref<Hall> hall_ = make<Hall>(hall, *entries, *page);
 };
 
+// Whoever hands out the day's work has none for beginners.
+void work(int) {
+  constexpr int from = 364;
+  const int level = Definitions::getHuoyue("npc_open").i();
+  if (own().lvl < level) return ErrAlert::Alert(ErrorUtil::get(from, level));
+  UIopenManager::Open({.type = hall, .action = MenuParams::OPEN});
+}
+
 const Feature feature =
     Feature()
         .window<MeiRiBiZuoView>(hall, {.anew = true})
@@ -155,6 +164,7 @@ const Feature feature =
                 want.index = first ? merit : 0;
               })
         .page<LivenessView>(hall, {0, "liveness.today"})
+        .npc(364, work)
         .button({.name = "btn_meiri",
                  .skin = "png.states.round-drum",
                  .label = "liveness.title",

@@ -1,8 +1,6 @@
 // What the gallery shows of people who talk.
-#include "game/Feature.h"
-#include "game/UserData.h"
 #include "quest/TaskDataManager.h"
-#include "ui/gallery/Gallery.h"
+#include "widgets/HallSample.h"
 
 namespace {
 
@@ -16,14 +14,13 @@ void showQuest(int npc, int quest, int state) {
   TaskDataManager::updateTask(task);
   show("npc_renwu", Value::object({{"npcid", npc}, {"tid", quest}}));
 }
-void showOffer(int npc, int type) { show("renwu", Value::object({{"type", type}, {"npcid", npc}})); }
 
 const Gallery::Window thanks("npc_renwu", [] { showQuest(800500007, 100000008, TaskConfig::DELIVER); });
 const Gallery::Window wants("talk-wants", [] { showQuest(800500014, 310000110, TaskConfig::ACCEPT); });
 const Gallery::Window sells("npc_shangdian", [] { show("npc_shangdian", 800500001); });
 const Gallery::Window drives("mobileNpcChuanSong", [] { show("mobileNpcChuanSong", 800500005); });
 const Gallery::Window says("npc_hua", [] { show("npc_hua", 800500006); });
-const Gallery::Window lets("renwu", [] { showOffer(800500359, 353); });
-const Gallery::Window knows("talk-knows-dungeons", [] { showOffer(800500013, 5); });
+const Gallery::Window lets("renwu", [] { sampleTalk(353, 800500359); });
+const Gallery::Window knows("talk-knows-dungeons", [] { sampleTalk(5, 800500013); });
 
 }  // namespace

@@ -1,7 +1,6 @@
 // On a peak the tracker tells how far the first jobs are, and what is on.
 #include "data/TaskUtil.h"
 #include "data/table/Tables.h"
-#include "data/text/ErrorUtil.h"
 #include "data/time/DateUtil.h"
 #include "data/time/Hours.h"
 #include "features/peaks/Peaks.h"

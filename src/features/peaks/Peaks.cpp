@@ -1,7 +1,5 @@
 #include "features/peaks/Peaks.h"
 
-#include <algorithm>
-
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
 #include "data/time/Hours.h"

@@ -25,7 +25,10 @@ using namespace EventControl;
 namespace {
 
 const Value& rowOf(int rebirth) { return Definitions::getTransData("data_base")[rebirth]; }
-const Value& conversion() { return Definitions::getTransData("data_down")[own().lvl]; }
+constexpr int convertsFrom = 81;  // levels
+const Value& conversion() {
+  return Definitions::getTransData("data_down")[own().lvl < convertsFrom ? 0 : own().lvl];
+}
 
 // A pill for sale. It is taken as soon as it is there.
 class ZhuanShengLIstView : public juese_zhuanshengList_goumaiUI {
@@ -119,9 +122,8 @@ class ZhuanShengView : public juese_zhuanshengUI {
   // What a conversion would do now.
   void setUpLvl() {
     constexpr int aDay = 3, highest = 12;  // who has been reborn so often converts no more
-    constexpr int from = 81;               // levels
     const Value& row = conversion();
-    const bool open = !row.none(), young = own().lvl < from;
+    const bool open = !row.none(), young = own().lvl < convertsFrom;
     const bool costsLevel = !young && (!open || int64_t(own().exp.value()) < row["cost_exp"].l());
     auto line = [](const std::string& name, const std::string& value) {
       return Value::object({{"name", name}, {"value", value}});

@@ -23,7 +23,6 @@
 #include "ui/stage/App.h"
 #include "widgets/Basebox.h"
 #include "widgets/introduce.h"
-#include "world/actor/ThingUtil.h"
 #include "world/actor/User.h"
 #include "world/fight/FightRules.h"
 #include "world/map/MapControl.h"

@@ -1,10 +1,9 @@
-#include <map>
-
 #include "data/MoneyUtil.h"
 #include "data/table/AnCategory.h"
 #include "data/text/ErrorUtil.h"
 #include "equip/Figure.h"
 #include "features/tower/Climb.h"
+#include "features/tower/Sweep.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/MessageAlert.h"
@@ -25,7 +24,8 @@ const Awards::Activity heights{{.id = targets,
                                 .group = 20000,
                                 .window = towerWindow,
                                 .counts = "awardnum",
-                                .limits = "awardTongGuanLimits"}};
+                                .limits = "awardTongGuanLimits",
+                                .order = Awards::Cells::listed}};
 
 // What waits for those who have climbed so far.
 class Target : public ziziruviziGoalsUI {
@@ -87,27 +87,21 @@ class MobileZiziRuviZiView : public ziziruviziUI {
     btn_saodang->setLabel(ErrorUtil::get(Tower::state.saodang ? "tower.sweptToday" : "tower.sweep"));
   }
 
-  // What all floors that it has cleared give together.
   void showSweep() {
-    int best = Tower::state.maxGuan;
-    std::map<int, int> sums;
-    for (int floor = 1; floor <= best; ++floor) {
-      const Value& row = Tower::floor(floor);
-      for (size_t i = 0; i < row["award_item"].size(); ++i)
-        sums[row["award_item"][i].i()] += row["award_num"][i].i();
-    }
-    Value cids = Value::list(), counts = Value::list();
-    for (auto [cid, count] : sums)
-      if (count) cids.push(cid), counts.push(count);
+    const int best = Tower::state.maxGuan;
+    const auto [things, counts] = sweepUpTo(best);
     upTo->setText(best ? ErrorUtil::get("tower.swept", best) : ErrorUtil::get("210098"));
-    daily->setArray(Items::fitting(cids, counts));
+    daily->setArray(Items::fitting(things, counts));
   }
 
+  // The next one that he can still have, else the last of all.
   void isXian() {
-    const Value all = Awards::rows(targets);
-    Value first = Value::list();
-    if (all.size()) first.push(all[0]);
-    goals->setArray(first);
+    Value next;
+    for (const Value& row : Awards::rows(targets)) {
+      next = row;
+      if (row["state"].i() != Awards::had && row["left"].i()) break;
+    }
+    goals->setArray(next.none() ? Value::list() : Value::list({next}));
   }
 
   void start() {

@@ -1,9 +1,8 @@
 // The tower above the clouds: floor after floor, each alone against what lives there. The client's table
 // "tongguan" says who that is, for how long, and what it gives.
-#include <algorithm>
-
 #include "data/table/Tables.h"
 #include "data/time/DateUtil.h"
+#include "features/tower/Sweep.h"
 #include "realm/Activities.h"
 #include "realm/Crowd.h"
 #include "realm/Refusal.h"
@@ -98,22 +97,12 @@ void climbed(Realm& realm, Guest& guest, int floor) {
   guest.push(801703);
 }
 
-// What all floors up to the best one give, once a day and without going there.
-std::pair<Value, Value> swept(int best) {
-  std::map<int, int> sums;
-  for (int floor = 1; floor <= best; ++floor)
-    for (size_t i = 0; i < floorOf(floor)["award_item"].size(); ++i)
-      sums[floorOf(floor)["award_item"][i].i()] += floorOf(floor)["award_num"][i].i();
-  Value items = Value::list(), counts = Value::list();
-  for (auto [item, count] : sums)
-    if (count) items.push(item), counts.push(count);
-  return {items, counts};
-}
+// Once a day and without going there.
 int sweep(Crowd&, Character& me, Guest& guest, SimpleMsg& m) {
   int best = me.data["tower"].i(), today = DateUtil::getSevertTime();
   if (m.readInt() != best) return Refusal::notDone;
   if (!best || me.data["swept"].i() == today) return Refusal::spentToday;
-  const auto [items, counts] = swept(best);
+  const auto [items, counts] = sweepUpTo(best);
   if (!me.hasRoom(items, counts)) return Refusal::full;
   const bool top = floorOf(best + 1).none();
   const Value& next = floorOf(top ? best : best + 1);

@@ -1,10 +1,8 @@
 // Treasures in the gallery, as somebody has them who has gone far.
 #include "data/MoreUtil.h"
-#include "game/UIopenManager.h"
-#include "game/UserData.h"
 #include "item/ItemDataManager.h"
 #include "item/ZhenBao.h"
-#include "ui/gallery/Gallery.h"
+#include "widgets/HallSample.h"
 
 namespace {
 
@@ -29,9 +27,7 @@ const Gallery::Window grown("ZhenBaoJiNeng-third", [] {
 });
 const Gallery::Window told("talk-treasures", [] {
   wear();
-  UIopenManager::Open({.type = "renwu",
-                       .action = MenuParams::OPEN,
-                       .tag = Value::object({{"type", 369}, {"npcid", 800500020}})});
+  sampleTalk(369, 800500020, own().lvl);
 });
 
 }  // namespace
