@@ -144,7 +144,6 @@ void AutoRoute::resumeIn(int milliseconds) {
 void AutoRoute::resume() {
   if (SceneState::away) return resumeIn(afterFight);
   if (!target_ || !sceneReady() || player_.isDied()) return;  // each of them ends in a scene that is ready
-  if (looks_ && HookDataControl::hooking()) return end();     // he does something else meanwhile
   if (player_.isAttack()) return resumeIn(afterFight);
   const int here = planned = own().sceneId;
   auto scenes = SceneKind::findMapPath(here, target_->sceneId);

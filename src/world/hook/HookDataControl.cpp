@@ -102,6 +102,7 @@ void HookDataControl::startHook(int mountsCid) {
     FightControl::current->cancelAttack();
     return;
   }
+  still();  // this is what he wants now
   hooking_ = true;
   scene_ = own().sceneId;
   spot_ = 0, tapped_ = 0;
