@@ -102,7 +102,11 @@ void HookDataControl::startHook(int mountsCid) {
     FightControl::current->cancelAttack();
     return;
   }
-  still();  // this is what he wants now
+  // This is what he wants now. On his way to some beasts he means those, unless he has chosen one.
+  if (const auto way = player().route->target(); way && !mountsCid && FightConfig::selectID().isZero())
+    if (way->sceneId == own().sceneId && ItemConst::getItemtype(way->thingId) == ItemConst::monster)
+      mountsCid_ = way->thingId;
+  still();
   hooking_ = true;
   scene_ = own().sceneId;
   spot_ = 0, tapped_ = 0;
