@@ -48,11 +48,14 @@ TEST_F(Person, fliesFromWhereNoWayLeadsToHisQuest) {
   born(40, city, 29, 27);
   realm->newcomer.set("quests", Value::object({{std::to_string(quest), Value::object({{"state", 3}})}}));
   signIn();
-  SendEvent(EventControl::s_jinrufuben, school);
-  ASSERT_TRUE(until([&] { return in(school + 1); })) << texts();
-  HookDataControl::still();
-  SendEvent(EventControl::exeTruckTask, quest);
-  ASSERT_TRUE(until([] { return FlyPrompt::Instance().isPopup(); }));
-  touch(*FlyPrompt::Instance().but_1);
-  EXPECT_TRUE(until([&] { return in(city); })) << texts();
+  for (bool flies : {false, true}) {
+    SendEvent(EventControl::s_jinrufuben, school);
+    ASSERT_TRUE(until([&] { return in(school + 1); })) << texts();
+    HookDataControl::still();
+    SendEvent(EventControl::exeTruckTask, quest);
+    ASSERT_TRUE(until([] { return FlyPrompt::Instance().isPopup(); }));
+    flies ? touch(*FlyPrompt::Instance().but_1) : SendEvent(EventControl::s_exitfuben);
+    ASSERT_TRUE(until([&] { return in(city); })) << texts();
+    EXPECT_FALSE(FlyPrompt::Instance().isPopup());
+  }
 }
