@@ -195,11 +195,10 @@ void AutoRoute::arrive() {
 }
 
 void AutoRoute::noWay() {
-  if (!target_) return;  // given up on the way
-  AutoRouteVO target = *target_;
+  const auto target = target_;
   end();
-  if (!target.mayFly) return;
+  if (!target || !target->mayFly) return;  // or given up on the way
   FlyPrompt& prompt = FlyPrompt::Instance();
-  prompt.han = on([target] { RunningGame::get().Fly(target, 1, false); });
+  prompt.han = on([target] { RunningGame::get().Fly(*target, 1, false); });
   prompt.show();
 }
