@@ -48,7 +48,8 @@ class SceneChange : public UI3D {
     if (std::exchange(scene_, scene) == scene) return;
     UIopenManager::sceneChange();
     Overlays::sceneChange(scene);
-    if (MessageAlert::Instance().isPopup()) MessageAlert::Instance().close();  // it was asked there
+    for (AlertBox* asks : std::initializer_list<AlertBox*>{&MessageAlert::Instance(), &FlyPrompt::Instance()})
+      if (asks->isPopup()) asks->close();  // it was about that place
   }
   void enter(int scene) {
     if (std::exchange(entered_, scene) == scene) return;  // the connection was lost and is there again

@@ -144,7 +144,6 @@ void AutoRoute::resumeIn(int milliseconds) {
 void AutoRoute::resume() {
   if (SceneState::away) return resumeIn(afterFight);
   if (!target_ || !sceneReady() || player_.isDied()) return;  // each of them ends in a scene that is ready
-  if (looks_ && HookDataControl::hooking()) return end();     // he does something else meanwhile
   if (player_.isAttack()) return resumeIn(afterFight);
   const int here = planned = own().sceneId;
   auto scenes = SceneKind::findMapPath(here, target_->sceneId);
@@ -196,11 +195,10 @@ void AutoRoute::arrive() {
 }
 
 void AutoRoute::noWay() {
-  if (!target_) return;  // given up on the way
-  AutoRouteVO target = *target_;
+  const auto target = target_;
   end();
-  if (!target.mayFly) return;
+  if (!target || !target->mayFly) return;  // or given up on the way
   FlyPrompt& prompt = FlyPrompt::Instance();
-  prompt.han = on([target] { RunningGame::get().Fly(target, 1, false); });
+  prompt.han = on([target] { RunningGame::get().Fly(*target, 1, false); });
   prompt.show();
 }

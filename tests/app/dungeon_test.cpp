@@ -1,7 +1,9 @@
 #include "Person.h"
+#include "game/MessageAlert.h"
 #include "game/UserData.h"
 #include "people/Team.h"
 #include "quest/Dungeons.h"
+#include "quest/TaskDataManager.h"
 #include "world/hook/HookDataControl.h"
 #include "world/map/SceneState.h"
 
@@ -38,4 +40,22 @@ TEST_F(Person, aDungeonIsBeatenAndPays) {
   EXPECT_TRUE(until([&] { return in(city); })) << texts();
   EXPECT_EQ(me["exp"].i() - before, 4000);
   EXPECT_EQ(me["dungeons"]["done"][school].i(), 1);
+}
+
+// No way leads out of there on foot. Whoever taps on his quest is asked whether he wants to fly.
+TEST_F(Person, fliesFromWhereNoWayLeadsToHisQuest) {
+  constexpr int city = 10300, school = 21100, quest = 100000036;
+  born(40, city, 29, 27);
+  realm->newcomer.set("quests", Value::object({{std::to_string(quest), Value::object({{"state", 3}})}}));
+  signIn();
+  for (bool flies : {false, true}) {
+    SendEvent(EventControl::s_jinrufuben, school);
+    ASSERT_TRUE(until([&] { return in(school + 1); })) << texts();
+    HookDataControl::still();
+    SendEvent(EventControl::exeTruckTask, quest);
+    ASSERT_TRUE(until([] { return FlyPrompt::Instance().isPopup(); }));
+    flies ? touch(*FlyPrompt::Instance().but_1) : SendEvent(EventControl::s_exitfuben);
+    ASSERT_TRUE(until([&] { return in(city); })) << texts();
+    EXPECT_FALSE(FlyPrompt::Instance().isPopup());
+  }
 }

@@ -60,7 +60,7 @@ class TaskDataControl : public BaseControl {
                on(this, [this](const TaskTrackItemVO& task) { handed_.erase(task.tID); }));
     forward(EventControl::S_quitPrestigeTask, 100908);
     onRefusal(500908);
-    pushMeagss(EventControl::exeTruckTask, on<&TaskDataControl::exeTruckTask>(this));
+    pushMeagss(EventControl::exeTruckTask, on(this, [this](int id) { exeTruckTask(id, true); }));
     auto elsewhere =
         on(this, [this] { next_ = 0; });  // the player wants to go there, on foot or through the air
     pushMeagss(EventControl::player_automove, elsewhere);
@@ -262,17 +262,16 @@ class TaskDataControl : public BaseControl {
            UIopenManager::getDiaog(talk)->dataSource()["tid"].i() == task.tID;
   }
 
-  void exeTruckTask(int id) {
+  void exeTruckTask(int id, bool byTap) {
     auto task = TaskDataManager::getTaskByID(id);
     if (!task || handsIn(*task)) return;
     if (id == Ahead::quest) return Ahead::go();
     if (Meanwhile::waits(*task)) return Meanwhile::go();
     auto route = task->autoRoute();
     if (!route) route = supplierOf(*task);
-    if (route)
-      SendEvent(EventControl::player_automove, *route);
-    else
-      TaskUtil::exeOpenParams(task->trackText());
+    if (!route) return TaskUtil::exeOpenParams(task->trackText());
+    route->mayFly = byTap;
+    SendEvent(EventControl::player_automove, *route);
   }
 
   // Newcomers who stand about are shown what comes next.
@@ -284,7 +283,7 @@ class TaskDataControl : public BaseControl {
     idle_ = ThingSprite::current->player->isBusy() || App::dialog->isRead() ? 0 : idle_ + 1;
     if (idle_ < wait) return;
     idle_ = 0;
-    exeTruckTask(main->tID);
+    exeTruckTask(main->tID, false);
   }
 
   std::set<int> handed_;  // in, until the server tells what became of them

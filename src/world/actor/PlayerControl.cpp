@@ -29,7 +29,9 @@ PlayerControl::PlayerControl() {
   onMessage(500004, on(this, [this](SimpleMsg& m) {
               if (!m.ErrorCode()) enteredAgain(m);  // else nobody comes
             }));
-  onMessage(500101, on<&PlayerControl::walked>(this));
+  onMessage(500101, on(this, [this](SimpleMsg& m) {
+              if (!m.ok()) placed(m);
+            }));
   for (int id : {500103, 500104}) onMessage(id, on<&PlayerControl::attacked>(this));
   onMessage(500102, on<&PlayerControl::sceneChanged>(this));
   onMessage(502211, on(this, [this](SimpleMsg& m) {
@@ -88,10 +90,6 @@ void PlayerControl::enteredAgain(SimpleMsg& m) {
   if (own().sceneId == MapSprite::current->scene())
     ThingSprite::current->player->goPosauto(UserData::getInstance().currPoint);
   MapSprite::current->sceneChange(own().sceneId);
-}
-
-void PlayerControl::walked(SimpleMsg& m) {
-  if (!m.ok()) placed(m);
 }
 
 void PlayerControl::placed(SimpleMsg& m) {

@@ -23,7 +23,6 @@ class PlayerControl : public BaseControl {
  private:
   void enteredAgain(SimpleMsg& m);
   void comeAnew();
-  void walked(SimpleMsg& m);
   void placed(SimpleMsg& m);
   void attacked(SimpleMsg& m);
   void sceneChanged(SimpleMsg& m);

@@ -99,9 +99,13 @@ void HookDataControl::startHook(int mountsCid) {
   if (hooking_) {
     if (!other || !mountsCid) return;
     foe_ = {};  // whoever he was after would lead him away from the one that is wanted now
-    FightControl::current->cancelAttack();
-    return;
+    return FightControl::current->cancelAttack();
   }
+  // This is what he wants now. On his way to some beasts he means those, unless he has chosen one.
+  if (const auto way = player().route->target(); way && !mountsCid && FightConfig::selectID().isZero())
+    if (way->sceneId == own().sceneId && ItemConst::getItemtype(way->thingId) == ItemConst::monster)
+      mountsCid_ = way->thingId;
+  still();
   hooking_ = true;
   scene_ = own().sceneId;
   spot_ = 0, tapped_ = 0;
