@@ -230,7 +230,9 @@ bool ItemDataManager::isEquipZhanli(const EquipVO& equipment) {
 
 std::vector<EquipVO*> ItemDataManager::getEquipByPart(int part) {
   std::vector<EquipVO*> best = bagEquip();
-  std::erase_if(best, [=](EquipVO* it) { return it->part != part || !isChuanDai(*it) || power(*it) <= 0; });
+  std::erase_if(best, [=](EquipVO* it) {  // he says himself when a week begins
+    return it->part != part || it->lastTime || !isChuanDai(*it) || power(*it) <= 0;
+  });
   std::ranges::stable_sort(best, std::greater(), [](EquipVO* it) { return power(*it); });
   best.resize(std::min<size_t>(best.size(), isPair(part) ? 2 : 1));
   return best;

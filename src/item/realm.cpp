@@ -4,6 +4,7 @@
 
 #include "base/Chance.h"
 #include "base/Clock.h"
+#include "base/Loop.h"
 #include "data/ItemUtil.h"
 #include "data/MoneyUtil.h"
 #include "data/MoreUtil.h"
@@ -15,12 +16,15 @@
 #include "data/table/VipRank.h"
 #include "realm/Crowd.h"
 #include "realm/Ground.h"
+#include "realm/News.h"
 #include "realm/Realm.h"
 #include "realm/Refusal.h"
 
 using namespace SequenceUtil;
 
 namespace {
+
+const News flewAway{233};
 
 int valueOf(const Value& value, size_t index = 0) { return (value.isList() ? value[index] : value).i(); }
 
@@ -127,6 +131,37 @@ void dressed(Character& me) {
   me.realm().did(me.guest(), "wear");
 }
 
+// What lasts for a while only is worn over what he has there. One more of it lasts as long again.
+void borrow(Character& me, int seq, int place) {
+  Value one = me.at(seq), worn = me.at(place);
+  if (worn["cid"].i() == one["cid"].i()) {
+    worn.set("exp", worn["exp"].i() + Definitions::getItem(one["cid"]).row["last_time"].i());
+    me.takeAt(seq, 1, Character::used);
+    return me.tell(place);
+  }
+  if (!worn.none()) worn.set("seq", Character::beneath(place));
+  one.set("exp", me.realm().wall() / 1000);
+  me.swap(seq, place);
+}
+void giveBack(Character& me) {
+  const Value& items = me.data["items"];
+  auto over = std::ranges::find_if(items, [now = me.realm().wall() / 1000](const Value& item) {
+    if (GetType(item["seq"].i()) != sBody) return false;
+    const int lasts = Definitions::getItem(item["cid"]).row["last_time"].i();
+    return lasts && item["exp"].l() + lasts <= now;
+  });
+  if (over == items.end()) return;
+  const int place = (*over)["seq"].i();
+  constexpr int moment = 3000;  // he may have come a second ago, and not listen yet
+  Loop::timer.doOnce(
+      moment, on(&me.realm(), [&realm = me.realm(), id = me.data["id"].l(), what = (*over)["cid"].i()] {
+        realm.notice(id, flewAway, what);
+      }));
+  me.takeAt(place, 1, Character::unsaid);
+  if (Value own = me.at(Character::beneath(place)); !own.none()) own.set("seq", place), me.tell(place);
+  dressed(me);
+}
+
 int putOn(Character& me, Guest& guest, SimpleMsg& m) {
   int cid = m.readInt(), seq = m.readInt();
   m.readInt();  // whether its prompt led to it
@@ -141,7 +176,8 @@ int putOn(Character& me, Guest& guest, SimpleMsg& m) {
   if (!isCarried(seq) || me.at(seq)["cid"].i() != cid || !item.part) return Refusal::gone;
   if (int code = unfit(me, item)) return code;
   guest.reply(m);
-  me.swap(seq, placeFor(me, item.part));
+  item.row["last_time"].i() ? borrow(me, seq, placeFor(me, item.part))
+                            : me.swap(seq, placeFor(me, item.part));
   dressed(me);
   return 0;
 }
@@ -422,7 +458,11 @@ const Rules itemRules([](Realm& realm, const Ref<Crowd>& crowd) {
       me.unloadOverflow();  // what had no room comes into the bag as soon as there is some
     });
   // There is also when something was made of it, handed in, sold or sorted.
-  crowd->seconds.push_back([&realm](Guest& guest) { Character(realm, guest).unloadOverflow(); });
+  crowd->seconds.push_back([&realm](Guest& guest) {
+    Character me(realm, guest);
+    me.unloadOverflow();
+    giveBack(me);
+  });
   for (auto [name, act] : effects)
     realm.effect(name, [&realm, act](Guest& guest, const Value& value, int count) {
       Character me(realm, guest);

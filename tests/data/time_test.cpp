@@ -139,6 +139,15 @@ TEST_F(Game, theActivityThatRunsOrComesNext) {
   EXPECT_EQ(at(20170104, 1215), "");
 }
 
+TEST_F(Game, theChiefsOfAServersFirstDaysWaitUntilItHasToldItsAge) {
+  tables(R"({"activity": {"14": {"sort": 5, "name": "chiefs", "open_week": [1], "open_time": [2100, 2130]}},
+    "post": {"378": {"kaifu_zhiqian": [1, 2]}}})");
+  now(20170102, 2110);
+  EXPECT_EQ(getBeingOpenActivityData()["name"].s(), "");
+  server(20170101, 0);
+  EXPECT_EQ(getBeingOpenActivityData()["name"].s(), "chiefs");
+}
+
 TEST_F(Game, theSiegeFollowsItsOwnDays) {
   tables(R"({
     "activity": {"9": {"sort": 1000, "name": "siege", "open_week": [], "open_time": [2000, 2100]}},

@@ -126,7 +126,7 @@ struct Roads : Screen, OnRealm {
 
 TEST_F(Roads, leadToEverybodyAndEverything) {
   // Worn by the lord in stone; and a cake of autumn, which beasts leave in turns with the others.
-  const std::set<std::string_view> elsewhere{"103000001", "103000002", "103201412", "250300191"};
+  const std::set<std::string_view> elsewhere{"103000001", "103000002", "250300191"};
   for (auto [id, item] : getJson("item").items()) {
     constexpr int purses = 10, dust = 103201400;  // on the shoulders of whoever has no wings yet
     if (number(id) <= purses || number(id) == dust || elsewhere.contains(id)) continue;

@@ -52,7 +52,10 @@ class Character {
   bool move(int seq, int count, int where);
   bool add(int where, const Value& like, int count, int reason);  // from elsewhere
   void swap(int seq, int other);                                  // what lies in two places
-  void wear(int part, int item);            // what grows on the body, and is told in a way of its own
+  void wear(int part, int item);                   // what grows on the body, and is told in a way of its own
+  static int stepOf(const Value& role, int part);  // how far that has grown
+  // Where what he wears there waits while something that lasts for a while is worn in its place.
+  static int beneath(int seq) { return seq + 3000; }
   static int lampStage(const Value& role);  // that the four great lamps have all reached: 10, 20 ...
   static int lampOf(const Value& role);     // the one whose light others see; 0: it is dark
 

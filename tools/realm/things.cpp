@@ -204,6 +204,15 @@ void Character::wear(int part, int item) {
   worn.set("cid", item);
 }
 
+int Character::stepOf(const Value& role, int part) {
+  const int seq = getBodySeq(part);
+  int step = 0;  // what is lent has none
+  for (const Value& item : role["items"])
+    if (item["seq"].i() == seq || item["seq"].i() == beneath(seq))
+      step = std::max(step, Definitions::getItem(item["cid"]).row["equip_lvl"].i());
+  return step;
+}
+
 void Character::tell(int seq, int reason, int more) {
   Value there = at(seq);
   SimpleCmd push(800121);

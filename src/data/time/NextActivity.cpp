@@ -25,7 +25,8 @@ bool gongchen(int day) {
 }
 
 bool jizhanboss(const Value& activity, int day) {
-  if (DateUtil::isHeOrOpen() || !DateUtil::isOpenDayActivity(activity["open_week"], day)) return false;
+  if (!DateUtil::getSeverOpenTime() || DateUtil::isHeOrOpen()) return false;
+  if (!DateUtil::isOpenDayActivity(activity["open_week"], day)) return false;
   for (const Value& serverDay : Definitions::getPost(378)["kaifu_zhiqian"])
     if (serverDay.i() == DateUtil::openday() + 1 + day) return true;
   return false;

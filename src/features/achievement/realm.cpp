@@ -15,11 +15,6 @@ namespace {
 
 enum State { running, done, taken };
 
-int steps(const Value& role, int part) {
-  for (const Value& item : role["items"])
-    if (item["seq"].i() == getBodySeq(part)) return Definitions::getItem(item["cid"]).row["equip_lvl"].i();
-  return 0;
-}
 // What can be read from a character needs no counting.
 using Read = int (*)(const Value& role);
 Read stateOf(std::string_view deed) {
@@ -32,7 +27,7 @@ Read stateOf(std::string_view deed) {
       {"guild", [](const Value& role) { return int(role["guild"].l() != 0); }},
       {"enhance", [](const Value& role) { return Character::sumOfWorn(role, "reglvl"); }},
       {"infuse", [](const Value& role) { return Character::sumOfWorn(role, "jianding"); }},
-      {"wings", [](const Value& role) { return steps(role, EqConst::WING); }},
+      {"wings", [](const Value& role) { return Character::stepOf(role, EqConst::WING); }},
       {"tower", [](const Value& role) { return role["tower"].i(); }},
       {"wear",
        [](const Value& role) {
@@ -57,7 +52,7 @@ Read stateOf(std::string_view deed) {
       {"furnace",
        [](const Value& role) {
          int all = 0;
-         for (auto& lamp : Goals::lamps) all += steps(role, lamp.part);
+         for (auto& lamp : Goals::lamps) all += Character::stepOf(role, lamp.part);
          return all;
        }},
   };

@@ -27,12 +27,6 @@ enum Event {
   chiefs = 2300
 };
 
-// Steps of what grows on the body are the last figures of its id.
-int stepOf(const Character& me, int part) {
-  constexpr int steps = 100;
-  return me.at(SequenceUtil::getBodySeq(part))["cid"].i() % steps;
-}
-
 bool isBeaten(const Character& me, const Value& chief) { return me.data["hunted"].has(chief.s()); }
 
 void sellAndGive() {
@@ -86,7 +80,7 @@ void hunts(Realm& realm) {
 // Who comes so far first: all players share what there is.
 template <int part>
 bool hasSteps(Character& me, const Value& settings, int row) {
-  return stepOf(me, part) >= settings["OpenSv"][row].i();
+  return Character::stepOf(me.data, part) >= settings["OpenSv"][row].i();
 }
 void races() {
   constexpr int onBack = 14, edgeLamp = 18, dreadLamp = 16;

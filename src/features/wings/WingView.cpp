@@ -5,6 +5,7 @@
 #include "data/table/Soundconfig.h"
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
+#include "data/time/DateUtil.h"
 #include "equip/Figure.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
@@ -150,18 +151,19 @@ class WingView : public chibangUI {
     if (std::exchange(raises_, false)) showDeeds();
   }
 
-  // The server puts the next wings on.
+  // The server puts the next wings on. Others he has had before, or they are lent.
   void changed() {
-    int wings = worn();
-    if (wings == std::exchange(wings_, wings)) return;
-    if (!std::exchange(told_, ItemDataManager::isTold())) return show();  // he had them before
+    const int before = std::exchange(wings_, worn());
+    const bool grown = Definitions::getWingObj(before)["next_id"].i() == wings_;
+    if (wings_ == before) return showTop();
+    if (!std::exchange(told_, ItemDataManager::isTold()) || !grown) return show();
     luck_ = 0;
     show();
-    ErrAlert::Alert(ErrorUtil::get("wings.grown", Definitions::getItem(wings).name));
+    ErrAlert::Alert(ErrorUtil::get("wings.grown", Definitions::getItem(wings_).name));
     App::sound(Soundconfig::regok);
     Flourish::play(*place, Flourish::risen);
     bool offered = std::ranges::count(Feature::entries("fuli"), offers, &Entry::id) > 0;
-    if (wings == firstStage && offered)
+    if (wings_ == firstStage && offered)
       MessageAlert::Instance().alertText(
           ErrorUtil::get("wings.offers"),
           {.ok =
@@ -177,9 +179,8 @@ class WingView : public chibangUI {
       figure.dress(wings ? &own() : nullptr, {.wings = false});
       if (wings > none) figure.tryOn(wings, EqConst::WING);
       name.setText(item.name);
-      stage.setText(wings == none ? item.row["des"].s()
-                    : wings       ? ErrorUtil::get("wings.stage", item.row["equip_lvl"])
-                                  : "");
+      const Value& step = item.row["equip_lvl"];
+      stage.setText(step.i() ? ErrorUtil::get("wings.stage", step) : item.row["des"].s());
     };
     describe(*now_, *name, *stage, wings_);
     describe(*next_, *nextName, *nextStage, after);
@@ -190,6 +191,7 @@ class WingView : public chibangUI {
     for (UIBase3D* part : {static_cast<UIBase3D*>(costs.get()), static_cast<UIBase3D*>(blessing.get())})
       part->setVisible(!row.none());
     top->setVisible(row.none());
+    showTop();
     feather_->show(row["item_id"], row["item_num"].i());
     auto sold = Shop::find(row["item_id"]);
     check_gm->setVisible(sold.has_value());
@@ -198,6 +200,13 @@ class WingView : public chibangUI {
     Purse::price(*copper, MoneyUtil::MoneyBind, row["copper"].i());
     showLuck();
     showDeeds();
+  }
+  // Why there is nothing to raise.
+  void showTop() {
+    const EquipVO* wings = ItemDataManager::getDataByPart(EqConst::WING);
+    const int64_t until = wings && wings->exp_ci ? int64_t(wings->exp_ci) + wings->lastTime : 0;
+    top->setText(until ? ErrorUtil::get("wings.lent", DateUtil::getTimeFormat(until * 1000))
+                       : ErrorUtil::get("wings.top"));
   }
   void showLuck() {
     constexpr double grows = 0.5;
