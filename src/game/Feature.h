@@ -47,8 +47,9 @@ inline constexpr Event<> upDateActivitybtn{"upDateActivitybtn"};  // buttons or 
 struct Notice {
   int type;
   std::string skin;
-  void (*tapped)(const Value& about);  // what the event brought
-  bool stays = false;                  // after a tap, until EventControl::guanzhutishi
+  std::string window = {};                       // what a tap opens
+  void (*tapped)(const Value& about) = nullptr;  // what it does instead, with what the event brought
+  bool stays = false;  // after a tap, until EventControl::guanzhutishi; open windows stay, too
 };
 
 // What a feature brings to the game, beside its own code, so that adding one touches its folder and nothing

@@ -53,9 +53,10 @@ void glide(Dialog& dialog, Point to, double seconds) {
 void pair(Dialog& left, Dialog& right) {
   constexpr double time = 0.4;
   paired.insert({left.name, right.name});
-  double wide = StageObj::stageWidth(), x = (wide - left.width() - right.width()) / 2;
-  double y = (StageObj::stageHeight() - left.height()) / 2;
-  glide(left, {std::max(x, 0.), y}, time);
+  const bool stays = rulesOf(left.name).fixed;  // a drawer, and the other one makes room
+  double wide = StageObj::stageWidth(), x = stays ? left.x() : (wide - left.width() - right.width()) / 2;
+  double y = (StageObj::stageHeight() - (stays ? right : left).height()) / 2;
+  if (!stays) glide(left, {std::max(x, 0.), y}, time);
   double foot = std::max(StageObj::stageHeight() - right.height(), 0.);  // a taller one begins above it
   glide(right, {std::min(x + left.width(), wide - right.width()), std::min(y, foot)}, time);
 }

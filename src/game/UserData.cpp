@@ -60,10 +60,9 @@ bool AnUtil::parsePlayerData(PlayerData& data, ByteView record) {
   ServerConfig::lianfu = m.readInt();
   data.equips[EqConst::HUANWU] = m.readInt();
   data.familyId = m.readInt64();
-  if (!data.familyId.isZero()) {
-    data.setFamilyName(m.readStr());
-    data.familyLvl = m.readAmount();
-  }
+  const bool inGuild = !data.familyId.isZero();
+  data.setFamilyName(inGuild ? m.readStr() : "");  // he may have been put out while he was away
+  data.familyLvl = inGuild ? m.readAmount() : 0;
   data.vip = m.readAmount();
   data.vipLeftTime = 0;  // its own; what is lent comes with the states
   data.hpHook = m.readInt();

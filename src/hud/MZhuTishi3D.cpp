@@ -39,7 +39,9 @@ class MZhuTishi3D : public UI3D {
     button->setSize(size, size);
     button->clickHandler = on(this, [this, notice, about] {
       if (!notice->stays) removeTishi(notice->type);
-      notice->tapped(about);
+      if (notice->tapped) return notice->tapped(about);
+      UIopenManager::Open(
+          {.type = notice->window, .action = MenuParams::OPEN, .isCloseOther = !notice->stays});
     });
     rootui->addChild(button);
     App::mouse->changed(*button);  // nobody who taps on the ground there means it

@@ -9,7 +9,7 @@ std::string SimpleMsg::readStr() {
   constexpr size_t most = 180;  // bytes: sixty Chinese letters, as in a line of the chat
   std::string text = readText();
   size_t end = std::min(text.size(), most);
-  while (end < text.size() && (text[end] & 0xC0) == 0x80) --end;  // a letter stays whole
+  while (end && end < text.size() && (text[end] & 0xC0) == 0x80) --end;  // a letter stays whole
   // Labels break a line at either.
   return replaceAll(replaceAll(std::string_view(text).substr(0, end), "\n", " "), "\\n", " ");
 }

@@ -116,7 +116,7 @@ void ZRnet::loginAnswer(SimpleMsg& m) {
   }
   connetCount_ = 0;
   expect(nextAttempt);
-  std::string host = hostOf(m.readStr());
+  std::string host = hostOf(m.readText());
   int port = m.readInt();
   login_->close();
   gate_->connect(host, port);
@@ -192,7 +192,7 @@ void ZRnet::addresses(SimpleMsg& m) {
     SceneLineVO one;
     one.line = m.readInt();
     one.scene = m.readInt();
-    one.host = hostOf(m.readStr());
+    one.host = hostOf(m.readText());
     one.port = m.readInt();
     all.push_back(one);
   }

@@ -206,7 +206,7 @@ TEST_F(Chat, askedByOthersThePlayerAnswersOneOrAll) {
   SendEvent(EventControl::s_friendsend);
   ASSERT_TRUE(until([&] { return waits; }));
 
-  Feature::noticeOf(1)->tapped({});
+  UIopenManager::Open({.type = Feature::noticeOf(1)->window, .action = MenuParams::OPEN});
   auto& window = dynamic_cast<haoyou_shenqingUI&>(*UIopenManager::getDiaog("haoyoushenqing"));
   ASSERT_TRUE(until([&] { return window.Flist->length() == 2; }));
   auto& first = dynamic_cast<haoyou_shenqing_itemUI&>(*window.Flist->getCell(0));

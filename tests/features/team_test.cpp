@@ -174,7 +174,7 @@ TEST_F(Teams, theLeaderDecidesWhoJoins) {
     for (uint32_t id : wait) all.write(Int64{id, 0}).write("s1.小满").write(41).write(2).write(10100);
     guest.send(all);
   });
-  Feature::noticeOf(5)->tapped({});
+  UIopenManager::Open({.type = Feature::noticeOf(5)->window, .action = MenuParams::OPEN});
   auto& window = dynamic_cast<zudui_yaoqingUI&>(*UIopenManager::getDiaog("teamsq"));
   auto first = [&] { return dynamic_cast<haoyou_shenqing_itemUI*>(window.Flist->getCell(0)); };
   auto waiting = [&](int count) { return soon([&] { return window.Flist->length() == count; }); };
@@ -185,7 +185,7 @@ TEST_F(Teams, theLeaderDecidesWhoJoins) {
   tap(*first()->but_jj);
   EXPECT_TRUE(waiting(1));
   window.close();  // and nobody is sent away by that
-  Feature::noticeOf(5)->tapped({});
+  UIopenManager::Open({.type = Feature::noticeOf(5)->window, .action = MenuParams::OPEN});
   pass(500);  // a quicker tap would have been for the last one
   tap(*first()->but_ty);
   EXPECT_TRUE(waiting(0));

@@ -60,6 +60,10 @@ TEST(OwnCharacter, readsItsRecord) {
   EXPECT_EQ(data->hook, 1);
   EXPECT_EQ(data->zhandou, 999);
 
+  // Whoever was put out of his guild meanwhile bears its name no more.
+  ASSERT_TRUE(AnUtil::parsePlayerData(*data, record({}).body));
+  EXPECT_EQ(data->qufufamilyName(), "");
+
   SimpleCmd torn = record({});
   torn.body.resize(60);
   expectWarning("message too short");

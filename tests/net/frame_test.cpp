@@ -88,10 +88,12 @@ TEST(Frame, refusesWhatMakesNoSense) {
 TEST(SimpleMsg, namesHaveNoMoreLettersThanCanBeTyped) {
   SimpleCmd cmd(500001);
   cmd.writeStr("s1." + replaceAll(std::string(9000, '.'), ".", "长")).writeStr("a\nb\\nc").writeStr("a\nb");
+  cmd.writeStr(std::string(9000, '\x80'));
   SimpleMsg msg({500001}, cmd.body);
   EXPECT_EQ(codePoints(msg.readStr()), 62u);  // none of them cut through
   EXPECT_EQ(msg.readStr(), "a b c");
   EXPECT_EQ(msg.readText(), "a\nb");
+  EXPECT_LT(msg.readStr().size(), 200u);  // nor is it any when it is no text
 }
 
 TEST(SimpleMsg, isNeverReadPastItsEnd) {

@@ -64,12 +64,7 @@ const Feature feature =
                  .skin = "png.states.round-banner",
                  .label = "guild.title",
                  .window = Hanghui::window})
-        .notice({.type = HanghuiControl::notice,
-                 .skin = "png.states.round-user",
-                 .tapped =
-                     [](const Value&) {
-                       UIopenManager::Open({.type = Hanghui::window, .action = MenuParams::OPEN});
-                     }})
+        .notice({.type = HanghuiControl::notice, .skin = "png.states.round-user", .window = Hanghui::window})
         .notice({.type = HanghuiControl::alliance,
                  .skin = "png.states.round-note",
                  .tapped = decide,

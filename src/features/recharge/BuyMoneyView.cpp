@@ -113,7 +113,7 @@ class ChargeControl : public BaseControl {
  public:
   ChargeControl() {
     onReply(800901, on([](SimpleMsg& m) {  // the ingots are there
-              TDUtil::onChargeSuccess(m.readStr());
+              TDUtil::onChargeSuccess(m.readText());
               SendEvent(EventControl::s_vipdata);
               SendEvent(EventControl::sendawarddata, offers);
             }));

@@ -33,13 +33,9 @@ class TeamSQ : public zudui_yaoqingUI {
   }
 };
 
-const Feature feature = Feature().window<TeamSQ>("teamsq").notice(
-    {.type = TeamDataManager::applicants,
-     .skin = "png.states.round-team",
-     .tapped =
-         [](const Value&) {
-           UIopenManager::Open({.type = "teamsq", .action = MenuParams::OPEN, .isCloseOther = false});
-         },
-     .stays = true});
+const Feature feature = Feature().window<TeamSQ>("teamsq").notice({.type = TeamDataManager::applicants,
+                                                                   .skin = "png.states.round-team",
+                                                                   .window = "teamsq",
+                                                                   .stays = true});
 
 }  // namespace
