@@ -68,8 +68,8 @@ class NpcZongGuanView : public npc_hanghuimijingUI {
 constexpr int lair = 23600, gate = 23700;
 
 int& result = GlobalVar::fresh<int>();  // of the guild's last evening: the wave that it reached
-int& held =
-    GlobalVar::fresh<int>();  // that dungeon to its end, so that this run is among those that are done
+// The dungeon that was held to its end, so that this run is among those that are done.
+int& held = GlobalVar::fresh<int>();
 
 // The server says how it went.
 class GuildResults : public BaseControl {
