@@ -20,7 +20,7 @@ constexpr int missed = 10010;  // can be bought back the day after
 
 // Once a day, until he looks at the board.
 void noteBounties(Character& me) {
-  const Value& board = me.data["board"];
+  const Value board = me.data["board"];
   const int last = board["day"].i(), today = DateUtil::getSevertTime();
   if (!last || last == today || me.data["missedOn"].i() == today) return;
   constexpr int aBounty = 200000011;
