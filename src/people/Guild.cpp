@@ -287,7 +287,7 @@ void HanghuiControl::told(SimpleMsg& m) {
   guild.name.set(name);
   guild.huleader.set(m.readStr());
   m.readAmounts(guild.user_num, guild.lvl, guild.money, me.familyState, me.gongxian);
-  guild.desc = m.readStr();
+  guild.desc = m.readLines();
   m.readInt();  // a reward that is gone
   guild.zidong = !m.readInt();
   me.familyLvl = guild.lvl;
