@@ -44,15 +44,11 @@ class DailyControl : public BaseControl {
                }));
     pushMeagss(settasktrckdata, on<&DailyControl::begin>(this));
     pushMeagss(taskupdate, on<&DailyControl::changed>(this));
-    pushMeagss(FuBenIntoInfo, on(this, [this](int dungeon) {
-                 countDungeons();
-                 if (!dungeon) followTomb(tombIsSpent_);
-               }));
+    pushMeagss(FuBenIntoInfo, on<countDungeons>());
     pushMeagss(playerlvlup, on(this, [this] {
                  // Some rise by several levels at once.
                  if (lvl() >= entrustLevel() && !Daily::richangVo) SendEvent(s_richang);
                  if (lvl() >= loopLevel() && !Daily::loopvo) send(100920);
-                 followTomb(tombIsSpent_);
                  followCounts();
                }));
     pushMeagss(midnight, on<&DailyControl::followTomb>(this, false));
@@ -160,6 +156,7 @@ class DailyControl : public BaseControl {
 
   // As quests: the points up to the next reward, and the escorts.
   void followCounts() {
+    followTomb(tombIsSpent_);
     countDungeons();
     Ahead::follow();
     if (!Daily::prestigeVO) return;
