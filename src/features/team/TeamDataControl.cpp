@@ -48,7 +48,10 @@ class TeamDataControl : public BaseControl {
     for (auto [event, id] : {std::pair(&s_yaoq_team, 100506), {&s_shenq_team, 100507}})
       pushMeagss(*event, on(this, [this, id = id](Int64 who) {
         constexpr int goes = 130353;
-        want(id, who).then(on([] { ErrAlert::AlertCode(goes); }));
+        want(id, who).then(on([who] {
+          ErrAlert::AlertCode(goes);
+          SendEvent(team_invited, who);
+        }));
       }));
     wish(tong_team, 100508);
     pushMeagss(jujue_team, on(this, [this](Int64 id) {
