@@ -96,7 +96,12 @@ ChatControl::ChatControl() : chat_(&ConnectionManager::chat()), guild_(own().fam
                if (chat_->IsConnect()) say(said);
              }));
   pushMeagss(voiceClip, on(this, [this](const VoiceClip& clip, const VoiceTarget& to) {
-               say({.type = to.channel, .cont = clip.content(), .otherName = to.name, .otherId = to.id});
+               auto unheard = on([] { ErrAlert::Alert(ErrorUtil::get("chat.notSent")); });
+               say({.type = to.channel,
+                    .cont = clip.content(),
+                    .otherName = to.name,
+                    .otherId = to.id,
+                    .refused = unheard});
              }));
   pushMeagss(addchat, on<ChatUtil::add>());
   pushMeagss(addallchat, on([](const std::string& text) { ChatUtil::add({.cont = text}); }));
@@ -118,8 +123,14 @@ void ChatControl::init() {
 }
 
 void ChatControl::connected() {
-  asked_.clear();
+  forget();
   chat_->Send(ChatEnterGameCmd(own()));
+}
+
+// Nobody answers any more what was under way.
+void ChatControl::forget() {
+  asked_.clear();
+  for (const ChatObjVO& said : std::exchange(said_, {})) said.refused();
 }
 
 void ChatControl::entered(SimpleMsg& m) {
@@ -134,6 +145,7 @@ void ChatControl::entered(SimpleMsg& m) {
 void ChatControl::lost() {
   constexpr int away = 10188, patience = 10'000;
   if (!std::exchange(away_, true)) tell(ErrorUtil::get(away), good);
+  forget();
   App::timer.doOnce(patience, on<&ChatControl::init>(this));
 }
 
@@ -157,7 +169,7 @@ void ChatControl::sendChat(const ChatObjVO& said) {
   for (const FlauntVo& item : said.Flauntarr) cmd.writeInt(item.cid).writeStr(item.cont);
   chat_->Send(cmd);
   sent = Clock::now();
-  last_ = said;
+  said_.push_back(said);
 }
 
 void ChatControl::say(const ChatObjVO& said) {
@@ -173,10 +185,17 @@ void ChatControl::sayNext() {
   sayNext();
 }
 
+// And so were those before it. The server may have changed the words of the oldest.
+void ChatControl::heard(const std::string& words) {
+  auto line = std::ranges::find(said_, words, &ChatObjVO::cont);
+  if (line == said_.end()) line = said_.begin();
+  if (line != said_.end()) said_.erase(said_.begin(), line + 1);
+}
+
 void ChatControl::add(ChatObjVO& said) {
   if (said.own()) {
     said.lvl = own().lvl, said.vip = own().vip;
-    if (said.cont == last_.cont) last_ = {};
+    heard(said.cont);
   } else if (said.type == ChatUtil::PRIVATE) {
     SendEvent(zhutishi, whispers, Value::object({{"name", calledHere(said.sendName.full())}}));
   }
@@ -202,7 +221,11 @@ void ChatControl::refused(SimpleMsg& m) {
   constexpr int notYet = -104, quietly = -103;
   int code = m.ErrorCode();
   bool ofAll = m.TypeId() == 901000;
-  if (code != quietly) std::exchange(last_, {}).refused();
+  if (!said_.empty()) {
+    const ChatObjVO said = std::move(said_.front());
+    said_.pop_front();
+    if (code != quietly) said.refused();
+  }
   if (code == notYet) {
     if (std::string text = needed(m.head[4]); !text.empty()) ErrAlert::Alert(text);
   } else if (ofAll ? code < 0 : code != quietly) {

@@ -17,11 +17,13 @@ class ChatControl : public BaseControl {
   void connected();
   void entered(SimpleMsg& m);
   void lost();
+  void forget();
   void tellTeam();
   void say(const ChatObjVO& said);
   void sayNext();
   void sendChat(const ChatObjVO& said);
 
+  void heard(const std::string& words);
   void line(SimpleMsg& m);
   void refused(SimpleMsg& m);
   void add(ChatObjVO& said);
@@ -31,7 +33,7 @@ class ChatControl : public BaseControl {
   const Ref<Connection> chat_;
   bool away_ = false;              // and the player has read it
   std::deque<ChatObjVO> waiting_;  // for their second, or for the server
-  ChatObjVO last_;                 // what the player said, until somebody has heard it
+  std::deque<ChatObjVO> said_;     // by the player, until somebody has heard it
   Int64 guild_;                    // whose lines are kept
   std::deque<int> asked_;          // the shown items whose descriptions are on their way
 };

@@ -151,6 +151,7 @@ class EscortStrip : public UI3D {
     ChatObjVO said{
         .type = ChatUtil::FAMILY, .cont = ErrorUtil::get(text, own().nickname(), place), .id = own().id};
     said.sendName.set(own().nickname());
+    said.refused = on(this, [this] { called_ = 0; });
     SendEvent(startSendChat, said);
   }
 
