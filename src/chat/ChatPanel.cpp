@@ -75,9 +75,11 @@ Ref<View> chatText(const Ref<ChatVO>& line) {
 }
 
 ChatPanel::ChatPanel(Panel& panel, bool tellsTime) : panel_(&panel), tellsTime_(tellsTime) {
-  pushMeagss(EventControl::MobileZhuKongChat, on(this, [this] {
-               if (panel_->scene() && channel_ >= 0) update();
-             }));
+  auto follow = on(this, [this] {
+    if (panel_->scene() && channel_ >= 0) update();
+  });
+  pushMeagss(EventControl::MobileZhuKongChat, follow);
+  pushMeagss(EventControl::chatCleared, follow);
 }
 
 void ChatPanel::show(int channel) {

@@ -175,7 +175,10 @@ const ChatUtil::Lines& ChatUtil::lines(int channel) {
   return size_t(channel) < all.size() ? all[size_t(channel)] : none;
 }
 
-void ChatUtil::clear(int channel) { all[size_t(channel)].clear(); }
+void ChatUtil::clear(int channel) {
+  all[size_t(channel)].clear();
+  SendEvent(EventControl::chatCleared);
+}
 
 void ChatUtil::add(const ChatObjVO& said) {
   constexpr size_t most = 61, ofGuild = 121;

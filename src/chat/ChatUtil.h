@@ -54,6 +54,7 @@ inline constexpr Event<std::string> FightMsgUpdate{"FightMsgUpdate"};  // for th
 inline constexpr Event<ChatObjVO> startSendChat{"startSendChat"};      // the player says it to others
 
 inline constexpr Event<Ref<ChatVO>> MobileZhuKongChat{"MobileZhuKongChat"};  // somebody has said something
+inline constexpr Event<> chatCleared{"chatCleared"};  // what was said in a channel is no longer the player's
 inline constexpr Event<ChatObjVO> chatPlayer{"chatPlayer"};  // who said it was tapped: what to do with him?
 inline constexpr Event<int> s_flauntinfo{"s_flauntinfo"};    // what is the shown item with that id?
 inline constexpr Event<> clipPlays{"clipPlays"};             // another line is heard now, or none
@@ -86,7 +87,7 @@ std::string heard(std::string_view content, const std::vector<FlauntVo>& shown =
 using Lines = std::deque<Ref<ChatVO>>;
 const Lines& lines(int channel);
 void add(const ChatObjVO& said);  // MobileZhuKongChat tells it
-void clear(int channel);
+void clear(int channel);          // chatCleared tells it
 
 // A link of a line was tapped:
 //   user                        who says it

@@ -18,6 +18,7 @@
 #include "layout/haoyou_shenqingUI.h"
 #include "layout/liaotianUI.h"
 #include "layout/liaotian_xiaUI.h"
+#include "layout/saidByMeUI.h"
 #include "layout/saidUI.h"
 #include "people/Friends.h"
 #include "people/OtherPlayer.h"
@@ -371,6 +372,16 @@ TEST_F(Chat, wordsThatNobodyHeardCanBeSaidAgain) {
   realm->on(401001, [](Guest& guest, SimpleMsg&) { guest.close(); });
   say("三");
   EXPECT_TRUE(until([] { return window().text_input->text() == "三"; }));
+}
+
+TEST_F(Chat, nobodyReadsOnInAGuildThatHeHasLeft) {
+  UIopenManager::Open({.type = "mobileChat", .index = ChatUtil::FAMILY, .action = MenuParams::OPEN});
+  auto reads = [] { return View::shown(saidByMeUI::path, *window().lines) != nullptr; };
+  say(ChatUtil::FAMILY, "灯在哪？");
+  EXPECT_TRUE(until(reads));
+  own().familyId = {};
+  SendEvent(EventControl::s_familychange);
+  EXPECT_FALSE(reads());
 }
 
 TEST_F(Chat, callsSomebodyByHisName) {
