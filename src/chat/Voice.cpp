@@ -6,12 +6,15 @@
 #include "game/ErrAlert.h"
 #include "game/GlobalVar.h"
 #include "game/NewSoundControl.h"
+#include "ui/stage/App.h"
 
 namespace {
 // Milliseconds: of the finger, of the player, and of those who are to hear it.
 constexpr int hesitation = 100, patience = 30'000, longest = 240'000;
 Ref<Voice>& current = GlobalVar::fresh<Ref<Voice>>();
 }  // namespace
+
+Voice::Voice() { App::stage.pushMeagss(App::ACTIVE, on<&Voice::leave>(this)); }
 
 Voice& Voice::getInstance() {
   if (!current) current = make<Voice>();

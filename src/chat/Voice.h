@@ -31,10 +31,11 @@ class Voice : public Counted {
     uploading,  // half a minute at most; no button works meanwhile
   };
 
+  Voice();
   static Voice& getInstance();  // another one after the return to the login
 
   bool press(const VoiceTarget& to);  // false: somebody speaks already, or the last clip is on its way
-  void leave();                       // the finger slid off: nothing is sent
+  void leave();                       // the finger slid off, or the app is put away: nothing is sent
   void finish();                      // it was lifted
   State state() const { return state_; }
 
