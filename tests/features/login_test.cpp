@@ -166,6 +166,19 @@ TEST_F(LoginScreen, signsInThroughTheChannel) {
 }
 
 // Pages of twelve, the newest first; a server that is not open yet keeps the list open.
+TEST_F(LoginScreen, readsTheNoticeWhenHeHasChosenHisServer) {
+  realm->web->delay = 1000;
+  signIn();
+  ASSERT_TRUE(choosing());
+  tap(*login->denglu2->but_di);
+  const auto& open = App::dialog->dialogArr;
+  const Weak<Dialog> list(open.front().get());
+  pass(3000);
+  EXPECT_TRUE(list->isPopup());
+  App::dialog->closeAll();
+  EXPECT_TRUE(until([&] { return !open.empty(); }));
+}
+
 TEST_F(LoginScreen, listsServersInPages) {
   Value many = Value::list();
   for (int i = 0; i < 25; ++i)

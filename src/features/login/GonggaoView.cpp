@@ -4,6 +4,7 @@
 #include "game/Feature.h"
 #include "net/MobileConfig.h"
 #include "net/RequestUtil.h"
+#include "ui/stage/App.h"
 
 namespace {
 
@@ -31,6 +32,7 @@ void GonggaoView::updateView() {
 
 void GonggaoView::openAgain() {
   if (dataArry_.size() == 0) return updateView();
+  hasShow_ = false;
   tab_->setSelectedIndex(0);
   showNotice(0);
   if (!isPopup()) show();
@@ -51,7 +53,15 @@ void GonggaoView::updateData(const Value& notices) {
     titles += (titles.empty() ? "" : ",") + replaceAll(notice["Title"].s(), ",", "，");
   tab_->setLabels(titles);
   tab_->setWidth(std::min(list_zuo->width(), 160. * dataArry_.size()));
-  if (std::exchange(hasShow_, false)) openAgain();
+  comeUp();
+}
+
+// Not over what the player has opened meanwhile.
+void GonggaoView::comeUp() {
+  constexpr int look = 200;  // milliseconds
+  if (!hasShow_) return;
+  if (!isPopup() && App::dialog->upper()) return void(App::timer.doOnce(look, on<&GonggaoView::comeUp>(this)));
+  openAgain();
 }
 
 void GonggaoView::showNotice(int tab) {

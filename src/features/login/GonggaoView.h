@@ -13,6 +13,7 @@ class GonggaoView : public gonggaoUI {
 
  private:
   void getData();
+  void comeUp();
   void showNotice(int tab);
 
   const Ref<Tab> tab_ = make<Tab>();
