@@ -23,6 +23,7 @@
 #include "people/Friends.h"
 #include "people/OtherPlayer.h"
 #include "realm/Crowd.h"
+#include "realm/Refusal.h"
 #include "support/CanSpeak.h"
 #include "support/Heard.h"
 #include "support/InGame.h"
@@ -350,6 +351,13 @@ TEST_F(Chat, comesBackWhenItsServerWasLost) {
   ServerConfig::serverErr = false;
   SendEvent(EventControl::connectchat);
   EXPECT_TRUE(until([&] { return entered() > 2; }, 20));
+
+  // Nor is he who has only just come.
+  int visits = 0;
+  realm->on(400001, [&](Guest& guest, SimpleMsg& m) { guest.answer(m, visits++ ? 0 : Refusal::nobody); });
+  ConnectionManager::chat().close();
+  SendEvent(EventControl::connectchat);
+  EXPECT_TRUE(until([&] { return entered() > 3; }, 20));
 }
 
 // Whoever was refused late has said something else by then; and a line may break over it.

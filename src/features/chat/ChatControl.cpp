@@ -135,7 +135,10 @@ void ChatControl::forget() {
 
 void ChatControl::entered(SimpleMsg& m) {
   constexpr int here = 10189;
-  if (m.ErrorCode()) return;
+  if (m.ErrorCode()) {  // perhaps the game's server has not told this one of him yet
+    chat_->close();
+    return lost();
+  }
   away_ = false;
   tellTeam();
   tell(ErrorUtil::get(here), good);
