@@ -43,12 +43,13 @@ void hear(const ChatVO& line) {
   played.player->play(line.data.clip->url);
 }
 
-// The servant who leads to a scene stands in one of the cities; null: one goes there by oneself.
-const Value* servantFor(int scene) {
-  for (const Value& post : Definitions::getJson("post"))
+// What kind of people lead to a scene; none: one goes there by oneself.
+std::set<int> servantsFor(int scene) {
+  std::set<int> kinds;
+  for (auto [kind, post] : Definitions::getJson("post").items())
     for (const Value& led : post["scene"])
-      if (led.i() == scene / 100 * 100) return &post;
-  return nullptr;
+      if (led.i() == scene / 100 * 100) kinds.insert({Value(kind).i(), post["npc_id"].i()});
+  return kinds;
 }
 
 void goTo(int scene, int x, int y) {
@@ -59,12 +60,12 @@ void goTo(int scene, int x, int y) {
   bool here = own().sceneId == scene;
   if ((here && scene != mine) || std::ranges::count(cities, scene)) return fly();
   if (scene / 100 == 116 || scene / 10000 == 3 || scene == mine) return ErrAlert::AlertCode(notThatWay);
-  const Value* post = servantFor(scene);
-  if (!post) return fly();
-  for (int city : cities)
-    for (auto [id, npc] : Definitions::getScene(city).npc.items())
-      if (int type = Definitions::getRobot(id).type; type && type == (*post)["npc_id"].i())
-        return TaskUtil::flytoThing(city, Value(id).i(), 1);
+  const std::set<int> servants = servantsFor(scene);
+  if (servants.empty()) return fly();
+  for (int town : {10200, 10300, 10100, 10400, 10500})
+    for (auto [id, npc] : Definitions::getScene(town).npc.items())
+      if (int type = Definitions::getRobot(id).type; type && servants.contains(type))
+        return TaskUtil::flytoThing(town, Value(id).i(), 1);
   constexpr int openCountry = 1, gate = 10300, guard = 800500203;  // who knows all the ways out there
   if (scene / 10000 == openCountry) TaskUtil::flytoThing(gate, guard, 1);
 }
