@@ -22,7 +22,7 @@ class KuaFu3V3PaiHangView : public kuafu_3v3_paihangUI {
     liebiao->clickRest = true;
     liebiao->selectHandler = on(this, [this](int row) {
       if (row >= 0 && size_t(row) < ids_.size())
-        ask(102266, teams, ids_[size_t(row)]).then(on<&KuaFu3V3PaiHangView::look>());
+        ask(102266, teams, ids_[size_t(row)]).then(on<&KuaFu3V3PaiHangView::look>(this));
     });
   }
 
@@ -31,8 +31,9 @@ class KuaFu3V3PaiHangView : public kuafu_3v3_paihangUI {
     kuafu_3v3_paihangUI::appeared();
     SendEvent(Crossing::asksRanking, teams);
   }
-  // Somebody of another server, whom the own one does not know.
-  static void look(SimpleMsg& m) {
+  // Somebody of another server, whom the own one does not know. An answer may come when the player has long
+  // opened something else.
+  void look(SimpleMsg& m) {
     auto who = make<UsData>();
     m.readInt();
     who->id = m.readInt64();
@@ -42,7 +43,8 @@ class KuaFu3V3PaiHangView : public kuafu_3v3_paihangUI {
     who->familyId = m.readInt64();
     if (!who->familyId.isZero()) who->setFamilyName(m.readStr());
     who->eqvoarr = PropsMsg::readWorn(m);
-    if (m.whole()) UIopenManager::Open({.type = "otherinfo", .action = MenuParams::OPEN, .tag = Value(who)});
+    if (m.whole() && isPopup())
+      UIopenManager::Open({.type = "otherinfo", .action = MenuParams::OPEN, .tag = Value(who)});
   }
   // The last one is oneself.
   void fill(std::vector<Crossing::Ranked> ranked) {

@@ -3,6 +3,7 @@
 #include "game/Feature.h"
 #include "layout/otherman_jueseUI.h"
 #include "people/OtherPlayer.h"
+#include "ui/stage/App.h"
 
 namespace {
 
@@ -17,14 +18,20 @@ class OtherInfoView : public otherman_jueseUI {
   }
 };
 
-void show(const Ref<UsData>& who) {
+// Unless the player has opened something else since then.
+void show(const Weak<Dialog>& before, const Ref<UsData>& who) {
+  Dialog* now = App::dialog->upper();
+  if (now && !now->uncalled && now != before.get() && !UIopenManager::isOpen("otherinfo")) return;
   UIopenManager::Open({.type = "otherinfo", .action = MenuParams::OPEN, .tag = Value(who)});
 }
 
 class LookControl : public BaseControl {
  public:
   LookControl() {
-    pushMeagss(EventControl::s_lookother, on([](Int64 id) { OtherActions::look(id, on<&show>(), true); }));
+    pushMeagss(EventControl::s_lookother, on([](Int64 id) {
+                 const Weak<Dialog> before(App::dialog->upper());
+                 OtherActions::look(id, on([before](const Ref<UsData>& who) { show(before, who); }), true);
+               }));
   }
 };
 
