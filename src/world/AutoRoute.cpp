@@ -214,6 +214,8 @@ void AutoRoute::noWay() {
   const auto target = target_;
   end();
   if (!target || !target->mayFly) return;  // or given up on the way
+  // Nobody leaves the crossroads alone.
+  if (Ref<Thing> hero = nextHero()) return player_.actOn(hero);
   FlyPrompt& prompt = FlyPrompt::Instance();
   prompt.han = on([target] { RunningGame::get().Fly(*target, 1, false); });
   prompt.show();
