@@ -83,6 +83,8 @@ TEST_F(Teams, areMadeAndLedFromTheTracker) {
   EXPECT_EQ(own().teamKind, TeamNone);
   EXPECT_EQ(own().teamname, "");
   EXPECT_TRUE(own().teamId.isZero());
+  tap(*row(0));  // beside its button
+  EXPECT_TRUE(has(1));
 }
 
 // Whoever leaves takes the leader along only if he was it.
