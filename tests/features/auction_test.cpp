@@ -57,6 +57,8 @@ struct Auction : Screen, Owner {
 TEST_F(Auction, onePutsThingsOnOfferAndTakesThemDown) {
   paimaihangUI& window = open(1);
   auto& page = *window.chushou;
+  tap(*page.but_chushou);
+  EXPECT_EQ(ErrAlert::lastStr, ErrorUtil::get("auction.choose"));
   tap(*page.bag->getCell(1));
   EXPECT_EQ(page.lab_value->text(), "2");
   type(*page.text_money, "50");

@@ -1,5 +1,6 @@
 #include "features/mine/Mine.h"
 
+#include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
@@ -80,6 +81,7 @@ TEST_F(OreMiner, sellsByItselfUntilItIsRefused) {
   pass(500);
   tap(*window.auto_sell);
   EXPECT_FALSE(window.auto_sell->selected());
+  EXPECT_EQ(ErrAlert::lastStr, ErrorUtil::get(-3603));
   UserData::getInstance().data->vip = 3;
   tap(*window.auto_sell);
   EXPECT_TRUE(window.auto_sell->selected());

@@ -255,7 +255,8 @@ class PaimaiChushouView : public paimaihang_chushouUI {
 
   void sell() {
     constexpr int noPrice = 101252, noNumber = 1012521;
-    if (!PassWordState::PassWordYanZheng() || chosen_.cid.empty()) return;
+    if (!PassWordState::PassWordYanZheng()) return;
+    if (chosen_.cid.empty()) return ErrAlert::AlertCode("auction.choose");
     const PropsVO* item = chosen_.there();
     if (!item) return;
     if (price() <= 0) return ErrAlert::AlertCode(noPrice);

@@ -26,7 +26,7 @@ class NpcWakuangView : public SceneTracker {
   NpcWakuangView() : SceneTracker(make<hd_wakuangUI>()) {
     view_.btn_exit->clickHandler = on([] {
       constexpr int city = 10300, flies = 1;
-      if (!Mine::ores().empty()) TaskUtil::flytoThing(city, Mine::buyer, flies);
+      TaskUtil::flytoThing(city, Mine::buyer, flies);
     });
     pushMeagss(UPDATE_AFTER_ITEMCHANGE, on<&NpcWakuangView::bagNew>(this));
     pushMeagss(gathering, on(this, [this](bool digs) {
@@ -46,6 +46,7 @@ class NpcWakuangView : public SceneTracker {
     view_.txt_hei->setText(std::to_string(ItemDataManager::getItemCntByItemCid(Mine::crystal)));
     view_.txt_leftbag->setText(std::to_string(Mine::freeCells()));
     view_.txt_value->setText(std::to_string(Mine::worth()));
+    view_.btn_exit->setDisabled(!Mine::worth());
   }
 
   int64_t began_ = Clock::now();
@@ -71,8 +72,8 @@ class NpcWakuangVipView : public hd_vipwakuangUI {
   NpcWakuangVipView() {
     btn_sell->clickHandler = on<&NpcWakuangVipView::sell>(this);
     auto_sell->clickHandler = on(this, [this] {
-      constexpr int rank = 3;
-      if (own().vip < rank) auto_sell->setSelected(false);
+      constexpr int rank = 3, lacksRank = -3603;
+      if (own().vip < rank) auto_sell->setSelected(false), ErrAlert::AlertCode(lacksRank);
       bagNew();
     });
     auto_use->clickHandler = on<&NpcWakuangVipView::useTickets>(this);
@@ -115,6 +116,7 @@ class NpcWakuangVipView : public hd_vipwakuangUI {
     ores->setArray(rows);
     bag->setText(std::to_string(Mine::freeCells()));
     money->setText(std::to_string(Mine::worth()));
+    btn_sell->setDisabled(!Mine::worth());
     shengyucishu->setText(ErrorUtil::get("mine.digs", Mine::uses()));
     if (auto_sell->selected() && !Mine::freeCells() && ItemDataManager::isSorted(SequenceUtil::sBag)) sell();
     if (auto_use->selected() && !hasTicket()) {
