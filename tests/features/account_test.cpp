@@ -59,6 +59,11 @@ TEST_F(Account, bindsAPhoneNumber) {
   EXPECT_TRUE(panel.btn_code->disabled());
   for (int i = 0; i < 61; ++i) Clock::advance(1000), Loop::step();
   EXPECT_FALSE(panel.btn_code->disabled());
+  MobileConfig::set("server", "http://127.0.0.1:1/");
+  panel.phonenum->setText("13800138000");
+  tap(*panel.btn_code);
+  EXPECT_TRUE(told("网络连接失败，请检查网络后重试"));
+  EXPECT_FALSE(panel.btn_code->disabled());
   panel.close();
 }
 

@@ -18,6 +18,8 @@
 namespace {
 constexpr const char* askLabel = "获取验证码";
 
+constexpr const char* offline = "网络连接失败，请检查网络后重试";
+
 void tell(const Value& reply, const std::string& otherwise = {}) {
   ErrAlert::showSmallMessage(reply["msg"].b() ? reply["msg"].s() : otherwise);
 }
@@ -68,8 +70,12 @@ void PhonePanel::askCode() {
     tell(good ? Value() : reply, good ? "请求验证码成功！" : "");
     busy(false);
   };
-  RequestUtil::reqInfo("send", {{"phone", phonenum->text()}}, on(this, sent),
-                       on<&PhonePanel::busy>(this, false));
+  RequestUtil::reqInfo("send", {{"phone", phonenum->text()}}, on(this, sent), on<&PhonePanel::unheard>(this));
+}
+
+void PhonePanel::unheard() {
+  busy(false);
+  tell({}, offline);
 }
 
 void PhonePanel::tick() {
@@ -87,7 +93,7 @@ void PhonePanel::confirm() {
                        {{"token", LocalValueUtil::getValue(LocalValueUtil::token)},
                         {"phone", phonenum->text()},
                         {"code", code->text()}},
-                       on<&PhonePanel::confirmed>(this, mode_), on<&PhonePanel::busy>(this, false));
+                       on<&PhonePanel::confirmed>(this, mode_), on<&PhonePanel::unheard>(this));
 }
 
 void PhonePanel::confirmed(Mode asked, const Value& reply) {

@@ -17,6 +17,7 @@ class PhonePanel : public phonePanelUI {
   void confirm();
   void confirmed(Mode asked, const Value& reply);
   void busy(bool waiting);
+  void unheard();
   int left() const;  // seconds until another code may be asked for
 
   Mode mode_ = bind;

@@ -80,14 +80,15 @@ class BuyMoneyView : public chongzhiUI {
     about.push_back({"role_id", std::to_string(UserData::getInstance().userId.value())});
     order_ = RequestUtil::reqInfo("payorder", about, on<&BuyMoneyView::ordered>(this, price), on([] {
                                     WaitingBox::Instance().hideWaitingBox();
-                                    ErrAlert::showSmallMessage("充值失败！");
+                                    ErrAlert::showSmallMessage(failed);
                                   }));
   }
   void ordered(int price, const Value& reply) {
     WaitingBox::Instance().hideWaitingBox();
     const Value& made = reply["data"];
     std::string id = made["orderid"].s();
-    if (reply["ret"].i() || id.empty()) return ErrAlert::showSmallMessage(reply["msg"].s());
+    if (reply["ret"].i() || id.empty())
+      return ErrAlert::showSmallMessage(reply["msg"].b() ? reply["msg"].s() : failed);
     QuickMgr& channel = QuickMgr::Instance();
     channel.add_order_wv(id);
     QuickMgr::Order order{id, "1", std::to_string(price), std::to_string(price * perYuan)};
@@ -105,6 +106,7 @@ class BuyMoneyView : public chongzhiUI {
                                    .serverName = GlobalVar::severObj["Name"].s()});
   }
 
+  static constexpr const char* failed = "充值失败！";
   static constexpr int perYuan = 1000;  // ingots
   Ref<HttpCall> order_;                 // the last one
 };

@@ -28,15 +28,18 @@ class CustomPanel : public customPanelUI {
                          {{"token", LocalValueUtil::getValue(LocalValueUtil::token)}, {"text", text}},
                          on<&CustomPanel::answered>(this), on(this, [this] {
                            btn_tijiao->setDisabled(false);
-                           ErrAlert::showSmallMessage("数据提交失败，请重试");
+                           ErrAlert::showSmallMessage(failed);
                          }));
   }
   void answered(const Value& reply) {
     arrived_ = !reply["ret"].i();
     btn_tijiao->setDisabled(arrived_);
-    ErrAlert::showSmallMessage(arrived_ ? "感谢您的反馈与建议" : reply["msg"].s());
+    ErrAlert::showSmallMessage(arrived_           ? "感谢您的反馈与建议"
+                               : reply["msg"].b() ? reply["msg"].s()
+                                                  : failed);
   }
 
+  static constexpr const char* failed = "数据提交失败，请重试";
   bool arrived_ = false;
 };
 

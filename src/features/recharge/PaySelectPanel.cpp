@@ -80,7 +80,7 @@ class PaySelectPanel : public payPanelUI {
   }
   void over(const std::string& text) {
     WaitingBox::Instance().hideWaitingBox();
-    ErrAlert::showSmallMessage(text);
+    ErrAlert::showSmallMessage(text.empty() ? failed : text);  // not every refusal has words
   }
 
   static constexpr const char* failed = "充值失败！";

@@ -20,8 +20,8 @@ namespace {
 // On these channels there are codes and nothing else.
 bool onlyCodes() { return MobileConfig::realPid() == 88 || MobileConfig::realPid() == 35; }
 
-// A page of the web service. Whoever is refused reads why; without an answer nothing changes. The button that
-// asked is off meanwhile.
+// A page of the web service. Whoever is refused reads why; without an answer nothing changes, and whoever has
+// tapped reads that. The button that asked is off meanwhile.
 void ask(const std::string& page, RequestUtil::Parameters about, Handler<const Value&> done,
          UIButton* button = nullptr) {
   about.insert(about.begin(), {"token", LocalValueUtil::getValue(LocalValueUtil::token)});
@@ -32,9 +32,12 @@ void ask(const std::string& page, RequestUtil::Parameters about, Handler<const V
   RequestUtil::reqInfo(page, about, on([done, back](const Value& reply) {
                          back();
                          if (!reply["ret"].i()) return done(reply);
-                         if (reply.has("msg")) ErrAlert::showSmallMessage(reply["msg"].s());
+                         ErrAlert::showSmallMessage(reply["msg"].s());
                        }),
-                       on(back));
+                       on([back, tapped = bool(button)] {
+                         back();
+                         if (tapped) ErrAlert::showSmallMessage("网络连接失败，请检查网络后重试");
+                       }));
 }
 
 class Account : public Spread_zfbUI {
