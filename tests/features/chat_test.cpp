@@ -479,6 +479,8 @@ TEST_F(Chat, twoClientsTalkInAllChannelsAndShowWhatTheyHave) {
   ChatUtil::follow(std::to_string(shown.data.Flauntarr[0].id), shown);
   EXPECT_TRUE(until([] { return View::shown("test/tips.xml", *UI3D::wrapperRoot); }));
   TipUIManager::removeTips();
+  SendEvent(EventControl::s_flauntinfo, 99);  // nobody remembers it
+  EXPECT_TRUE(until([] { return ErrAlert::lastStr == ErrorUtil::get(-1403); }));
 
   SendEvent(EventControl::s_addblack, who);
   EXPECT_TRUE(until([&] { return FriendDataControl::isBlocked(who); }));

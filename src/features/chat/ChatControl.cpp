@@ -29,6 +29,7 @@ namespace {
 
 using ColorUtil::danger, ColorUtil::good;
 constexpr int toReply = 500'000;
+constexpr int away = 10188;  // a text
 
 // Level, VIP level and line in one number. A trial's VIP level doesn't count.
 int flag() {
@@ -108,6 +109,7 @@ ChatControl::ChatControl() : chat_(&ConnectionManager::chat()), guild_(own().fam
   pushMeagss(FightMsgUpdate,
              on([](const std::string& text) { ChatUtil::add({.type = ChatUtil::FIGHT, .cont = text}); }));
   pushMeagss(s_flauntinfo, on(this, [this, now](int id) {
+               if (!chat_->IsConnect()) return ErrAlert::AlertCode(away);
                asked_.push_back(id);
                now(402002, id);
              }));
@@ -146,7 +148,7 @@ void ChatControl::entered(SimpleMsg& m) {
 }
 
 void ChatControl::lost() {
-  constexpr int away = 10188, patience = 10'000;
+  constexpr int patience = 10'000;
   if (!std::exchange(away_, true)) tell(ErrorUtil::get(away), good);
   forget();
   App::timer.doOnce(patience, on<&ChatControl::init>(this));
@@ -266,7 +268,7 @@ void ChatControl::looked(SimpleMsg& m) {
   if (asked_.empty()) return;
   int id = asked_.front();
   asked_.pop_front();
-  if (m.ErrorCode()) return;
+  if (m.ErrorCode()) return ErrAlert::AlertCode(m.ErrorCode());
   int cid = m.readInt();
   Ref<DragVO> item = MoreUtil::getVobyStr(cid, m.readStr());
   if (!item) return;
