@@ -8,7 +8,7 @@ class StreamPlayer : public Counted {
  public:
   ~StreamPlayer() override;
 
-  Handler<> complete;  // once: after the last time, or when it cannot be had
+  Handler<bool> complete;  // once: after the last time, or false when it cannot be had
 
   void play(const std::string& url, int loop = 1);  // 0: until close()
   void close();
@@ -20,7 +20,7 @@ class StreamPlayer : public Counted {
   void loaded(HttpReply& reply);
   void start(const std::string& key);
   void watch();
-  void end();
+  void end(bool heard = true);
 
   std::string key_;  // of its sound
   int loop_ = 1, counter_ = 0;

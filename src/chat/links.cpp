@@ -39,7 +39,10 @@ void hear(const ChatVO& line) {
   played.before.insert(line.number);
   setPlaying(line.number);
   played.player = make<StreamPlayer>();
-  played.player->complete = on([] { setPlaying(0); });
+  played.player->complete = on([](bool heard) {
+    setPlaying(0);
+    if (!heard) ErrAlert::AlertCode("chat.notHeard");
+  });
   played.player->play(line.data.clip->url);
 }
 

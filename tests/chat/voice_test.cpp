@@ -3,6 +3,7 @@
 #include <chrono>
 
 #include "base/Log.h"
+#include "chat/ChatUtil.h"
 #include "chat/StreamPlayer.h"
 #include "chat/VoiceButton.h"
 #include "data/text/ErrorUtil.h"
@@ -94,6 +95,11 @@ TEST_F(Speaker, isHeardByOthers) {
   EXPECT_TRUE(until([&] { return realm->web->requests == before + 4; }));
   pass(300);
   EXPECT_EQ(realm->web->requests, before + 4);
+
+  expectWarning("cannot be heard");  // the store has thrown it away
+  realm->clips.clear();
+  ChatUtil::follow("voice", *make<ChatVO>(ChatObjVO{.clip = line}));
+  EXPECT_TRUE(until([] { return ErrAlert::lastStr == ErrorUtil::get("chat.notHeard"); }));
 }
 
 // Words that nobody wanted to send, and a permission that comes when the finger is gone.
