@@ -8,7 +8,7 @@
 #include "ui/stage/App.h"
 
 namespace {
-constexpr double size = 64, apart = 65, left = 328, aboveEdge = 182;  // beside the joystick, above the chat
+constexpr double size = 64, apart = 65, left = 328, aboveEdge = 196;  // beside the joystick, above the chat
 constexpr int inRow = 4;
 int shown = 0;
 
