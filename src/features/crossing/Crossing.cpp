@@ -10,6 +10,7 @@
 #include "game/Feature.h"
 #include "game/UserData.h"
 #include "game/ZeroClear.h"
+#include "net/ServerConfig.h"
 #include "people/Match.h"
 #include "world/actor/Player.h"
 #include "world/actor/ThingSprite.h"
@@ -229,7 +230,7 @@ const Told<int>& Crossing::free() { return freeToday; }
 void Crossing::start(int ground) { SendEvent(wants, ground, 1); }
 void Crossing::cancel() { SendEvent(wants, now.ground, 0); }
 void Crossing::enter() {
-  if (now.state == found) SendEvent(enters);
+  if (now.state == found && !ServerConfig::serverErr) SendEvent(enters);  // else others are looked for again
 }
 void Crossing::leave(int again) {
   now.again = again;
