@@ -62,6 +62,18 @@ TEST_F(Password, isSetOnlyWhenBothEntriesAgree) {
   EXPECT_EQ(enter("abcd"), "二级密码验证成功");
 }
 
+// The line breaks as he sets it: its window is closed, and he cannot tap again.
+TEST_F(Password, isSetWhenTheLineIsBack) {
+  int wished = 0;
+  realm->on(103408, [&](Guest& guest, SimpleMsg& m) {
+    if (++wished == 2) guest.reply(m);
+  });
+  SendEvent(EventControl::S_passWordSet, std::string("abcd"));
+  EXPECT_TRUE(until([&] { return wished; }));
+  ConnectionManager::gate().events.SendEvent(ConnectEvent::CONNECTION_ERROR, 0);
+  EXPECT_EQ(told(), "二级密码设置成功");
+}
+
 TEST_F(Password, freesGuardedActionsUntilTheNextSignIn) {
   lock();
   EXPECT_FALSE(PassWordState::PassWordYanZheng());

@@ -15,6 +15,8 @@
 
 using PassWordState::passWordStateData;
 
+static constexpr int wasSet = 21066, goes = 21061;
+
 static void learn(SimpleMsg& m) {
   auto& data = passWordStateData;
   m.readInts(data.passWordErrorVal, data.state);
@@ -25,15 +27,18 @@ static void learn(SimpleMsg& m) {
 static const Feature password = Feature().data<PassWordMainControl>();
 
 PassWordMainControl::PassWordMainControl() {
-  forward(EventControl::S_passWordSet, 103408);
+  pushMeagss(EventControl::S_passWordSet, on(this, [this](const std::string& password) {
+               insist(SimpleCmd(103408, password), PassWordState::isSet, wasSet);
+             }));
   forward(EventControl::S_passWordInput, 103409);
   forward(EventControl::S_passWordClear, 103410);
-  forward(EventControl::S_passWordReset, 103411);
+  pushMeagss(EventControl::S_passWordReset,
+             on(this, [this] { insist(SimpleCmd(103411), PassWordState::removing, goes); }));
   forward(EventControl::S_PassWordClearReset, 103412);
   onReply(503408, on(this, [] {
             passWordStateData.state = PassWordState::isSet;
             passWordStateData.isClearPassWord = false;
-            ErrAlert::AlertCode(21066);
+            ErrAlert::AlertCode(wasSet);
           }));
   onReply(503409, on<&PassWordMainControl::entered>(this));
   onMessage(503409, on(this, [] { SendEvent(EventControl::S_PassWordInputBack); }));
@@ -42,12 +47,12 @@ PassWordMainControl::PassWordMainControl() {
             passWordStateData.state = PassWordState::removing;
             passWordStateData.time = -1;  // until the server says when
             askSurely(SimpleCmd(103413), on<learn>());
-            ErrAlert::AlertCode(21061);
+            ErrAlert::AlertCode(goes);
           }));
   onReply(503412, on(this, [] {
             passWordStateData.state = PassWordState::isSet;
             SendEvent(EventControl::closePassWordTwo);
-            ErrAlert::Alert(ErrorUtil::get(10064) + ErrorUtil::get(21061));
+            ErrAlert::Alert(ErrorUtil::get(10064) + ErrorUtil::get(goes));
           }));
   onReply(800254, on<PassWordState::ask>());
   pushMeagss(EventControl::player_vip, on([](int level) {  // there is more to lose by now
@@ -60,6 +65,17 @@ PassWordMainControl::PassWordMainControl() {
                }>());
              }));
   askState();
+}
+
+// The window has closed at once. What was lost on the way is wished again, unless the server has heard it.
+void PassWordMainControl::insist(const SimpleCmd& wish, int aim, int done) {
+  ask(wish).quiet().orElse(on(this, [=, this](int code) {
+    if (code) return;
+    askSurely(SimpleCmd(103413), on(this, [=, this](SimpleMsg& m) {
+                learn(m);
+                passWordStateData.state == aim ? ErrAlert::AlertCode(done) : insist(wish, aim, done);
+              }));
+  }));
 }
 
 // Without the answer everything that is guarded stays closed.

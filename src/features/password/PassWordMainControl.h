@@ -20,6 +20,7 @@ class PassWordMainControl : public BaseControl {
   static std::string removal(int text);  // that text, and for how long one still waits
 
  private:
+  void insist(const SimpleCmd& wish, int aim, int done);  // on that state, which that text tells
   void askState();
   void state(SimpleMsg& m);
   void entered(SimpleMsg& m);
