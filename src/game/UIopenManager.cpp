@@ -71,7 +71,8 @@ Dialog* firstOpen(const std::vector<std::string>& names) {
 void place(const std::string& name, Dialog& dialog, bool newScreen) {
   constexpr double time = 0.6;
   const WindowRules& rules = rulesOf(name);
-  if (rules.fixed || !dialog.popupCenter) return;
+  if (!dialog.popupCenter) return;
+  if (rules.fixed) return newScreen ? dialog.place() : void();
   if (Dialog* left = firstOpen(rules.left)) return pair(*left, dialog);
   for (const auto& [other, window] : DialogDic) {
     if (!window->isPopup()) continue;
