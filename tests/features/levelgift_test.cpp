@@ -1,3 +1,4 @@
+#include "game/JionPanel.h"
 #include "item/Owner.h"
 #include "layout/gongxishengjiUI.h"
 #include "people/Asked.h"
@@ -33,8 +34,15 @@ struct Grown : Screen, Owner {
 // for room in the bag.
 TEST_F(Grown, getsTheGiftOfEachLevelOnce) {
   ASSERT_TRUE(offers("10级了，这些归你"));
+  const Value all = realm->blocks["1000"]["1006"];
+  Value(realm->blocks["1000"]).erase("1006");
+  SendEvent(EventControl::sendawardgiftdata, 1000);
+  ASSERT_TRUE(until([] { return Awards::getAwardObj(gifts).none(); }));
+  Value(realm->blocks["1000"]).set("1006", all);
   tap(*strip()->btn_one);
   tap(*strip()->btn_one);
+  EXPECT_TRUE(until([] { return !strip(); }));
+  SendEvent(EventControl::sendawardgiftdata, 1000);  // what there is is told after what he can have of it
   ASSERT_TRUE(offers("20级了，这些归你"));
   EXPECT_EQ(count(250300078), 2);
   Clock::advance(10'000);

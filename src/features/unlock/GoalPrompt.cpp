@@ -2,6 +2,7 @@
 #include "data/text/ErrorUtil.h"
 #include "data/time/DateUtil.h"
 #include "game/Feature.h"
+#include "game/JionPanel.h"
 #include "game/UserData.h"
 #include "game/ZeroClear.h"
 #include "hud/Turns.h"
@@ -108,6 +109,7 @@ class GoalPrompt : public UI3D {
       pushMeagss(event, on<&GoalPrompt::refresh>(this));
     pushMeagss(goalTaken, on<&GoalPrompt::refresh>(this));
     pushMeagss(zeroClear, on<&GoalPrompt::refresh>(this));
+    pushMeagss(upopentimedata, on<&GoalPrompt::refresh>(this));  // it tells when the server opened
     pushMeagss(minmapChangeid, on<&GoalPrompt::refresh>(this));
     pushMeagss(playerlvlup, on<&GoalPrompt::offer>(this));
     pushMeagss(sendzuoshangdata, on(this, [this] { waits_ = false; }));
