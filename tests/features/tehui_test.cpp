@@ -90,6 +90,20 @@ TEST_F(Hall, givesOnceForWhatWasRecharged) {
   EXPECT_EQ(had(offer), 1);
 }
 
+// The server tells how much he has for an exchange apart from the offers, before or after them.
+TEST_F(Hall, offersWhatHeCanExchangeWheneverTheOffersComeAnew) {
+  constexpr int stone = 250300078;
+  realm->setClock(202612261200);
+  own({{20002, stone, 10}});
+  SendEvent(EventControl::s_activitydata);
+  ASSERT_TRUE(until([] { return RedDot::lit("moneyactivity.7501"); }));
+  int told = 0, lit = 0;
+  pushMeagss(EventControl::upDateActivitybtn, on([&] { ++told, lit += RedDot::lit("moneyactivity.7501"); }));
+  SendEvent(EventControl::s_activitydata);
+  EXPECT_TRUE(until([&] { return told > 1; }));
+  EXPECT_EQ(lit, told);
+}
+
 TEST_F(Hall, sellsForThePriceThatWasAgreedTo) {
   constexpr int offer = 7502, stone = 250300078;
   auto page = open<hefu_5UI>(offer);

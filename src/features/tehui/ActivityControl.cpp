@@ -1,4 +1,6 @@
 #include <algorithm>
+#include <array>
+#include <map>
 
 #include "data/text/ErrorUtil.h"
 #include "data/time/ServerClock.h"
@@ -39,6 +41,7 @@ namespace {
 struct Offers {
   std::vector<ActivityVO> arr = {};  // in the server's order
   bool told = false;
+  std::map<int, std::array<int, 2>> progress = {};  // by id, as it was told apart from them
 };
 Offers& offers = GlobalVar::fresh<Offers>();
 
@@ -110,7 +113,10 @@ class ActivityControl : public BaseControl {
     for (int i = m.readCount(least); i > 0; --i) all.push_back(readOffer(m));
     if (!m.whole()) return;
     std::ranges::stable_sort(all, {}, &ActivityVO::index);
-    offers = {std::move(all), true};
+    for (ActivityVO& offer : all)
+      if (offer.type >= ActivityVO::exchange) reckon(offer);  // of these the list does not tell it
+    offers.arr = std::move(all);
+    offers.told = true;
     waitForEnd();
     told();
   }
@@ -144,11 +150,16 @@ class ActivityControl : public BaseControl {
   }
 
   void progress(SimpleMsg& m) {
-    ActivityVO* offer = offerOf(m.readInt());
+    const int id = m.readInt(), first = m.readInt();
+    offers.progress[id] = {first, m.readInt()};
+    ActivityVO* offer = offerOf(id);
     if (!offer) return;
-    const int first = m.readInt(), second = m.readInt();
-    for (ActivityItemOV& row : offer->itemObjArr) row.myInfo1 = first, row.myInfo2 = second;
+    reckon(*offer);
     told();
+  }
+  static void reckon(ActivityVO& offer) {
+    for (ActivityItemOV& row : offer.itemObjArr)
+      row.myInfo1 = offers.progress[offer.id][0], row.myInfo2 = offers.progress[offer.id][1];
   }
 
   static void told() {
