@@ -27,6 +27,7 @@ class AutoRoute : public BaseControl {
   void resumeIn(int milliseconds);                // there is one such timer
   bool running() const { return bool(target_); }
   const std::optional<AutoRouteVO>& target() const { return target_; }
+  bool waits() const;  // what he wants on his way comes first: whom he strikes, and what lies there
   bool outlivesTap();  // the first tap on the way may be a mistake: the player is told, and it goes on
 
   bool lookAround();  // at each cell on the way: goes on to whom it is about as soon as he is in view

@@ -288,6 +288,15 @@ TEST_F(Actors, theOwnCartIsFetchedAndLedAndWaitedFor) {
   EXPECT_LT(least, 95);
   EXPECT_NEAR(column(), 96, 2);  // waits where it noticed that the cart stays behind
 
+  Definitions::addAll(*readJson(R"({"411000001": {"target": "1100001", "limit": {"distance": 1}}})"),
+                      "skill");
+  own.data->faction = 1;
+  const Ref<AnData> fox = foxAt(103);
+  view->thingSprite->add(fox);
+  FightControl::current->attack(ThingUtil::getThingById(fox->id));
+  EXPECT_TRUE(until([&] { return column() == 102; }, 5));  // whom he strikes comes first
+  fox->hp = 0;
+
   for (double at = 91; at < 122; ++at) {
     hears(walkOf(id, {{at, 100}}));
     frames(16);
