@@ -18,7 +18,8 @@ struct Latecomer : Screen, Owner {
   }
   // He has just enough for them, and is asked.
   void wantsThemBack() {
-    role().set("board", Value::object({{"day", yesterday()}, {"done", 3}}));
+    const Value dealt = Value::object({{"200000011", true}});
+    role().set("board", Value::object({{"day", yesterday()}, {"done", 3}, {"dealt", dealt}}));
     role().set("money", Value::object({{"gift", 4000}}));
     own({{10001, 102101001}});
     UserData::getInstance().data->gift = 4000;
@@ -48,10 +49,12 @@ struct Latecomer : Screen, Owner {
 
 TEST_F(Latecomer, buysBackWhatHeLetGoByOnceForAll) {
   wantsThemBack();
+  constexpr int early = 200000112, pays = 5800;  // the hardest one that he is old enough for
+  EXPECT_EQ(Progress::missed[0].quest, early);
   tap(*MessageAlert::Instance().but_1);
   EXPECT_TRUE(until([] { return Progress::missed[0].times == 0; }));
   EXPECT_TRUE(bounties().but_ty->disabled());
-  EXPECT_EQ(role()["money"]["gift"].i(), 0);
+  EXPECT_EQ(role()["money"]["gift"].i(), pays);  // half of two
   EXPECT_EQ(role()["missed"]["10010"]["times"].i(), 0);
   EXPECT_GT(role()["exp"].i() + role()["lvl"].i(), 30);
 }
