@@ -18,6 +18,7 @@
 #include "layout/hanghuiyabiao_ydUI.h"
 #include "layout/npc_yabiaoUI.h"
 #include "people/Asked.h"
+#include "people/askSurely.h"
 #include "ui/stage/App.h"
 #include "widgets/Won.h"
 #include "widgets/introduce.h"
@@ -64,10 +65,14 @@ class NpcHangHuiYaBiaoControl : public BaseControl {
                }));
     onMessage(500931, on<&NpcHangHuiYaBiaoControl::cartTold>(this));
     pushMeagss(S_flyHangHuiBiaoChe, on(this, [this](int flies) {
-                 ask(100932, flies).then(on([](SimpleMsg& m) {
-                   if (m.readInt()) return;
-                   m.readInt() ? invite() : remind();
-                 }));
+                 if (flies) return void(ask(100932, flies));
+                 askSurely(SimpleCmd(100932).write(flies), on([](SimpleMsg& m) {
+                             m.readInt();
+                             m.readInt() ? invite() : remind();
+                           }));
+               }));
+    pushMeagss(back, on([] {  // it may have been there meanwhile
+                 if (forget()) SendEvent(S_flyHangHuiBiaoChe, 0);
                }));
     // Whoever led it may have handed it in before he is free to read that.
     pushMeagss(guildCartArrived, on([] {
