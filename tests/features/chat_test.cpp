@@ -294,9 +294,10 @@ TEST_F(Chat, newsReachTheChatAndWhatIsRareTheBar) {
   ASSERT_TRUE(heard("旧剑"));
   EXPECT_TRUE(heard("&lt;b&gt;沧澜"));
   EXPECT_EQ(bar, "");
-  notice("220 沧澜 500500013 102101999");
+  notice("220 s2.沧澜 500500013 102101999");
   ASSERT_TRUE(heard("奇剑"));
   EXPECT_NE(bar.find("当铺虎"), bar.npos) << bar;
+  EXPECT_EQ(fields[0].s(), "s2.沧澜");
   EXPECT_EQ(fields[1].i(), 500500013);
 }
 

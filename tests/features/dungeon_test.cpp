@@ -16,6 +16,7 @@
 #include "layout/hd_jiesuanUI.h"
 #include "layout/renwuyindao_anniuUI.h"
 #include "layout/renwuyindao_bairimenUI.h"
+#include "layout/renwuyindao_duobaoUI.h"
 #include "layout/renwuyindao_fengmodaUI.h"
 #include "layout/renwuyindao_fubenUI.h"
 #include "layout/renwuyindao_hanghuishouweiUI.h"
@@ -422,6 +423,14 @@ TEST_F(Dungeons, knowTheBattleOnArrival) {
   ASSERT_TRUE(soon([&] { return (sheet = View::shown(hd_jiesuanUI::path, *UI3D::wrapperRoot)); }));
   const List& rows = *dynamic_cast<hd_jiesuanUI&>(*sheet).liebiao;
   EXPECT_NE(rows.getItem(0)["side"].s(), rows.getItem(1)["side"].s());
+
+  // And whoever has the name of the other one does not have his chest.
+  constexpr int treasure = 30100, carried = 390;
+  auto& chest = in<renwuyindao_duobaoUI>(treasure);
+  for (auto [server, text] : {std::pair("s2.", "battle.holder"), {"s1.", "battle.mine"}}) {
+    SendEvent(serverNotice, carried, Value::list({server + own().nickname()}));
+    EXPECT_EQ(chest.lab_1->text(), ErrorUtil::get(text, own().nickname()));
+  }
 }
 
 // A quest leads there in five seconds, or at once; not whoever opens something else.

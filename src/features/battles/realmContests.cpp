@@ -92,7 +92,7 @@ struct Lamps {
 struct LastOne {
   static void fell(Battle& battle, const Value& dead, const Value&) {
     if (const Battle::Fighter* one = battle.find(dead["id"].l()))
-      tellAll(battle, beaten, shownName(one->name), battle.standing());
+      tellAll(battle, beaten, one->name, battle.standing());
   }
   static void over(Battle& battle) {
     std::string name;
@@ -118,7 +118,7 @@ struct Chest {
     constexpr int carries = 390;
     battle.crowd.fights.mark(battle.holder, carries, 0);
     battle.crowd.fights.mark(battle.holder = to, carries, battle.rules.lasts);
-    if (const Battle::Fighter* holder = battle.find(to)) tellAll(battle, carried, shownName(holder->name));
+    if (const Battle::Fighter* holder = battle.find(to)) tellAll(battle, carried, holder->name);
   }
   static void begins(Battle& battle) {
     battle.crowd.rooms.stand(*battle.field, 0, battle.row()["chest"].i(), {40, 43});

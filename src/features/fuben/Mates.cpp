@@ -3,6 +3,7 @@
 
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
+#include "data/text/ServerName.h"
 #include "game/Feature.h"
 #include "game/SystemMagess.h"
 #include "game/UserData.h"
@@ -18,7 +19,7 @@ class Mates : public BaseControl {
   Mates() {
     pushMeagss(EventControl::serverNotice, on([](int notice, const Value& fields) {
                  constexpr int wentIn = 393;
-                 if (notice == wentIn) ask(fields[0].s(), fields[1].i());
+                 if (notice == wentIn) ask(shownName(fields[0].s()), fields[1].i());
                }));
   }
 
