@@ -139,7 +139,7 @@ static Growth::Step cheapest(Takes takes) {
 Growth::Step Growth::enhancement() {
   return cheapest([](const EquipVO& piece) {
     constexpr int stone = 250300078;
-    const Value& row = Definitions::getEquipOBJ(piece.reglvl() + 1);
+    const Value& row = Definitions::getEquipOBJ(piece.reglvl() + int64_t(1));
     bool can = piece.reglvl() < piece.regmaxnum && piece.regnum > 0 && !row.none();
     int stones = row["item_num"].i();
     return std::pair(can ? Step{.level = piece.reglvl() + 1,
@@ -153,7 +153,7 @@ Growth::Step Growth::enhancement() {
 Growth::Step Growth::infusion() {
   constexpr int tab = 2;
   Step next = cheapest([](const EquipVO& piece) {
-    const Value& row = Definitions::getEquipZhuOBJ(piece.jianding() + 1);
+    const Value& row = Definitions::getEquipZhuOBJ(piece.jianding() + int64_t(1));
     bool can = piece.jianding() < piece.maxzhul && !row.none();
     return std::pair(can ? Step{.level = piece.jianding() + 1,
                                 .has = own().lingL,
@@ -169,7 +169,7 @@ Growth::Step Growth::infusion() {
 Growth::Step Growth::rebirth() {
   const Value& rows = Definitions::getTransData("data_base");
   int level = own().trangeLvl;
-  if (level + 1 >= int(rows.size())) return {};
+  if (level >= int(rows.size()) - 1) return {};
   return {.level = level + 1, .has = own().trangeXW, .needs = rows[level]["cultivation"].i()};
 }
 
@@ -195,17 +195,17 @@ Growth::Step Growth::merit() {
           .closed = !GongnengIsOpen::IssystemOpen("juese", tab)};
 }
 
-Value Growth::renownRow(int level) {
+Value Growth::renownRow(int64_t level) {
   std::vector<Value> rows;
   for (auto [key, row] : Definitions::getJson("weiwang")["shuxing"].items()) rows.push_back(row);
   std::ranges::sort(rows, {}, [](const Value& row) { return row["weiwang_value"].i(); });
   return level < 1 || size_t(level) > rows.size() ? Value() : rows[size_t(level - 1)];
 }
 Growth::Step Growth::renown() {
-  int level = own().weiMingLvl + 1;
+  const int64_t level = own().weiMingLvl + int64_t(1);
   Value next = renownRow(level);
   if (next.none()) return {};
-  return {.level = level, .has = own().weiMing, .needs = next["weiwang_value"].i()};
+  return {.level = int(level), .has = own().weiMing, .needs = next["weiwang_value"].i()};
 }
 
 Growth::Step Growth::wings() {

@@ -38,7 +38,7 @@ Step wings();                        // a try; some make a stage
 Step lamp(int tab);                  // of the furnace, see Goals::lamps
 Step treasure(int place);            // see ZhenBao; one that is not worn yet chooses its owner
 Step ring(const Rings::Ring& ring);  // its next piece
-Value renownRow(int level);          // of its table, in the order of what they take; none: there is no such
+Value renownRow(int64_t level);      // of its table, in the order of what they take; none: there is no such
 // That of the medal goes by what was achieved: Achievements::medal().
 
 }  // namespace Growth

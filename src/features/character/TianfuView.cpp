@@ -145,7 +145,7 @@ class TianfuView : public juese_tianfuUI {
       part->setVisible(step);
     lab_name->setText(step ? step->row()["name"].s() : ErrorUtil::get("character.talentsDone"));
     lab_sm->setText(step ? step->row()["desc"].s() : "");
-    if (const Value& next = Definitions::getTongGuan("info")[reached + 1]; !next.none()) {
+    if (const Value& next = Definitions::getTongGuan("info")[reached + int64_t(1)]; !next.none()) {
       const int cost = next["cost_talent"].i();
       bold_money->setText(cost ? std::to_string(points) + "/" + std::to_string(cost) : "max");
       weiwangtiao->setValue(cost > points ? double(points) / cost : 1);

@@ -77,6 +77,8 @@ class DailyControl : public BaseControl {
     RichangVo now;
     int none = 0;
     m.readAmounts(now.taskid, now.state, now.num, now.buynum, none);
+    constexpr int most = 10'000;  // nobody buys more, whatever a server says
+    now.buynum = std::min(now.buynum, most);
     Daily::richangVo.tell(now);
     auto stored = TaskDataManager::getTaskType(T_routine);
     if (!stored.empty())
