@@ -16,7 +16,8 @@
 namespace {
 struct Waiting {
   Asked::Question question;
-  int64_t until;
+  int64_t until = fromNow();
+  int64_t fromNow() const { return Clock::now() + question.seconds * int64_t(1000); }
   bool over() const { return Clock::now() >= until || (question.holds && !question.holds()); }
 };
 std::deque<Waiting>& waiting = GlobalVar::fresh<std::deque<Waiting>>();  // the first one is in the box
@@ -59,6 +60,7 @@ class Asker : public askedUI {
     const bool waits = !openers.empty() || (isPopup() ? fights() || Asked::reads() : !rests());
     if (!waits || !uncalled) return isPopup() ? showPatience() : open();
     if (isPopup()) close();
+    if (!waiting.front().question.no) waiting.front().until = waiting.front().fromNow();
     SendEvent(EventControl::zhutishi, notice, Value());
   }
   void place() override {
@@ -139,13 +141,12 @@ const Gallery::Window sample("asked", [] {
 }  // namespace
 
 void Asked::ask(Question question) {
-  int64_t until = Clock::now() + question.seconds * int64_t(1000);
   auto same = std::ranges::find_if(waiting, [&](const Waiting& one) {
     return !question.from.isZero() && one.question.from == question.from &&
            one.question.text == question.text;
   });
   if (same == waiting.end()) same = waiting.insert(same, Waiting());
-  *same = {std::move(question), until};
+  *same = {std::move(question)};
   App::timer.doLoop(look, on<&Asker::next>(&Asker::only()));
   Asker::only().next();
 }

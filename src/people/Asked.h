@@ -19,7 +19,8 @@ struct Question {
   std::string text;
   Handler<> yes, no = {};
   std::string yesLabel = {}, noLabel = {};  // "确定" and "取消" unless set
-  int seconds = 30;                         // then nobody waits for the answer any more, and `no` is given
+  int seconds = 30;                         // then nobody waits for the answer any more, and `no` is given;
+                                            // without one they begin when he can read it
   std::function<bool()> holds = {};         // as soon as it is not so, `no` is given, too; none: always
   std::string face = {};                    // whose question it is; none: two lanterns
   Int64 from = {};  // who asks; the same again takes the place of what still waits for an answer

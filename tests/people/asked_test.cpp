@@ -43,6 +43,12 @@ TEST_F(Invited, waitsWhileHeFights) {
   EXPECT_EQ(icons, "");
   tap(*box()->but_2);
   EXPECT_EQ(said, "a+ b- ");
+  fights = true;  // longer than anybody else would wait
+  Asked::ask({.text = "去领赏？"});
+  pass(40'000);
+  fights = false;
+  pass(1100);
+  EXPECT_TRUE(box());
   Asked::isFighting = nullptr;
   EventControl::bus.dispose();
 }

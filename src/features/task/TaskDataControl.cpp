@@ -209,7 +209,10 @@ class TaskDataControl : public BaseControl {
     Asked::ask({.text = ErrorUtil::get(done, task.taskname()),
                 .yes = on([route] { TaskUtil::flyByauto(route); }),
                 .yesLabel = ErrorUtil::get(flies),
-                .holds = [whom = route->thingId] { return !isMet(whom); }});
+                .holds = [id = task.tID, whom = route->thingId] {
+                  auto now = TaskDataManager::getTaskByID(id);
+                  return now && now->tState == DELIVER && !isMet(whom);
+                }});
   }
   // He stands there, or is on his way.
   static bool isMet(int whom) {
