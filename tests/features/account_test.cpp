@@ -130,6 +130,13 @@ TEST_F(Account, registersAName) {
     ErrAlert::lastStr.clear();
     EXPECT_EQ(submit("沈&a=b", number), ErrorUtil::get(34007)) << number;
   }
+  const auto service = realm->web->answer;  // behind the page of a hotel's network
+  realm->web->answer = [](const WebServer::Request&) {
+    return WebServer::Answer{.body = Bytes{'<', 'p', '>', '1'}};
+  };
+  submit("沈", "11010519491231002X");
+  EXPECT_TRUE(told(ErrorUtil::get(34009) + " Error:-99"));
+  realm->web->answer = service;
   submit("沈&card=1", "11010519491231002X");
   EXPECT_TRUE(told(ErrorUtil::get(34004)));
   EXPECT_EQ(state, 1);

@@ -48,7 +48,10 @@ void WallowWindow::submit() {
   but_tijiao->setDisabled(true);  // until the answer
   VerLoader::load("assets/config/wallow.conf", on(this, [this, who](Result<Bytes>& file) {
                     Http::get(fill(serviceAddress(file), who), on(this, [this](HttpReply& reply) {
-                                answered(std::string(reply.ok() ? textOf(reply.body) : "-99"));
+                                // A hotel's network answers with a page of its own.
+                                const std::string_view text = textOf(reply.body);
+                                const bool heard = reply.ok() && text.find('<') == text.npos;
+                                answered(std::string(heard ? text : "-99"));
                               }));
                   }));
 }
