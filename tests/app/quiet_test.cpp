@@ -51,8 +51,12 @@ TEST_F(Busy, isShownHisMedalAndThenTheGameAgain) {
   ASSERT_TRUE(until([] { return !open().empty(); }));
   EXPECT_FALSE(seen(safe)) << "a notice lies over " << open();
   ASSERT_TRUE(until([] { return open() == "chengjiu"; })) << texts();
-  ASSERT_TRUE(until([] { return Goals::taken(medal); }));
+  std::string heard;
+  const auto sound = std::exchange(App::sound, on([&](std::string_view name) { heard = name; }));
+  EXPECT_TRUE(until([] { return Goals::taken(medal); }));
   frames(60);
+  EXPECT_EQ(heard, "jihuo");
+  App::sound = sound;
   EXPECT_EQ(open(), "chengjiu") << "long enough to be seen";
   EXPECT_TRUE(until([] { return open().empty(); })) << texts();
 }

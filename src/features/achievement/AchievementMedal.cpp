@@ -1,5 +1,6 @@
 #include "data/MoreUtil.h"
 #include "data/table/EqConst.h"
+#include "data/table/Soundconfig.h"
 #include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
 #include "features/achievement/Chengjiu.h"
@@ -40,6 +41,7 @@ class AchievementMedal : public chengjiuxunzhangUI {
     whileShown(goalsTold, on<&AchievementMedal::appeared>(this));
     whileShown(goalTaken, on(this, [this](int goal) {
                  if (goal != Goals::medal) return;
+                 App::sound(Soundconfig::jihuo);
                  Flourish::play(*medal, Flourish::lit);
                  refresh();
                }));
