@@ -72,6 +72,10 @@ class EmailControl : public BaseControl {
                  for (int id : ids) cmd.write(id);
                  ask(cmd).then(on<&EmailControl::list>(this));
                }));
+    for (int refused : {501202, 501206, 501209})  // its letter may be gone
+      onMessage(refused, on(this, [this](SimpleMsg& m) {
+                  if (!m.ok()) list();
+                }));
     onReply(800501, on<&EmailControl::list>(this));
     pushMeagss(EventControl::back, on<&EmailControl::list>(this));
     list();
