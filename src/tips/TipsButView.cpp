@@ -16,6 +16,7 @@
 #include "item/Goals.h"
 #include "item/ItemDataManager.h"
 #include "item/UseItem.h"
+#include "ui/stage/App.h"
 #include "widgets/Quantity.h"
 
 using namespace EventControl;
@@ -30,8 +31,14 @@ std::vector<TipsButView::Store>& stores() {
   return all;
 }
 const TipsButView::Store* openStore() {
-  auto found = std::ranges::find_if(stores(), [](auto& store) { return store.open(); });
-  return found == stores().end() ? nullptr : &*found;
+  auto opened = [](const TipsButView::Store* store) {
+    return std::ranges::find(App::dialog->dialogArr, store->window,
+                             [](auto& window) { return window->name; });
+  };
+  const TipsButView::Store* last = nullptr;
+  for (const TipsButView::Store& store : stores())
+    if (store.open() && (!last || opened(last) < opened(&store))) last = &store;
+  return last;
 }
 
 // Where the furnace raises what is worn there; -1: nowhere.
@@ -71,9 +78,9 @@ void confirm(TipsButView::Deed deed, const ItemAt& item, const std::string& name
 bool isCommon(const PropsVO& item) { return !item.color && !Forged::isWorked(item); }
 
 void destroy(TipsButView::Deed deed, const ItemAt& item, const PropsVO& record) {
-  if (const TipsButView::Store* store = openStore())
-    return confirm(deed, item, record.name,
-                   on([item, store, count = record.counts] { store->destroy(item, count); }));
+  // A trade may have begun since this was offered: what lies in the bag is thrown away all the same.
+  if (const TipsButView::Store* store = openStore(); store && GetType(item.seq) == store->where)
+    return confirm(deed, item, record.name, on([item, store] { store->destroy(item, item.item()->counts); }));
   if (!PassWordState::PassWordYanZheng()) return;
   if (!record.bind && isCommon(record)) return UseItem::s_diuqi(item);
   confirm(deed, item, record.name, on([item] { UseItem::s_diuqi(item); }));

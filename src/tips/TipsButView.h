@@ -28,10 +28,11 @@ std::vector<Deed> offered(const PropsVO& item);  // by where it lies and which w
 void click(Deed deed, const ItemAt& item);       // unless something else lies there by now
 
 // Where things go from the bag and come back from: a warehouse, a trade. Whoever has its window brings it,
-// and while that is open, nothing else is offered.
+// and while that is open, nothing else is offered. Of several the one counts that was opened last.
 struct Store {
-  int where;                                   // see SequenceUtil
-  bool (*open)();                              // its window
+  int where;           // see SequenceUtil
+  const char* window;  // its name
+  bool (*open)();
   void (*put)(const ItemAt& item, int count);  // the player has said how many
   void (*take)(const ItemAt& item, int count);
   int (*proposed)(const PropsVO& item) =

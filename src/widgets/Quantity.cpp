@@ -4,6 +4,7 @@
 
 #include "data/MoneyUtil.h"
 #include "game/GlobalVar.h"
+#include "item/ItemDataManager.h"
 
 static Ref<Quantity>& only = GlobalVar::fresh<Ref<Quantity>>();
 
@@ -31,6 +32,7 @@ Quantity::Quantity() {
     close(OK);
     question_.ok(num_);
   });
+  whileShown(EventControl::UPDATE_AFTER_ITEMCHANGE, on<&Quantity::follow>(this));
 }
 
 void Quantity::show(const Question& question) {
@@ -49,6 +51,17 @@ void Quantity::show(const Question& question) {
   ways->setVisible(bool(question.ways));
   setNum(question.count);
   Dialog::show(false);
+}
+
+// Of what is used or taken meanwhile no more can be chosen than is left.
+void Quantity::follow() {
+  auto* asked = question_.item.native<DragVO>();
+  PropsVO* lies = asked ? ItemAt(*asked).item() : nullptr;
+  if (!lies || lies->counts >= question_.most) return;
+  question_.most = lies->counts;
+  part->setMax(question_.most);
+  item->setDataSource(Ref<PropsVO>(lies));
+  setNum(num_);
 }
 
 // While somebody types, the field may be empty.

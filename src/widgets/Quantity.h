@@ -26,6 +26,7 @@ class Quantity : public quantityUI {
 
  private:
   void show(const Question& question);
+  void follow();
   void setNum(int number);
   void typed();
 

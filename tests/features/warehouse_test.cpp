@@ -3,6 +3,7 @@
 #include "layout/tipsUI.h"
 #include "support/Screen.h"
 #include "tips/TipUIManager.h"
+#include "tips/TipsButView.h"
 #include "widgets/Quantity.h"
 
 using namespace ItemDataManager;
@@ -28,6 +29,10 @@ TEST_F(Warehouse, aTapMovesAThingAcrossOnceThatIsWanted) {
   tap(*window.store->getCell(1));
   becomes("20001:剑x1 30001:仙露x7 10001:长剑+0 ");
   EXPECT_EQ(static_cast<EquipVO*>(getVobyseq(20001))->reglvl(), 3);
+
+  UIopenManager::Open({"jiaoyi"});  // whoever trades fetches what he wants to give
+  UIopenManager::Open({"cangku"});
+  EXPECT_EQ(TipsButView::offered(*getVobyseq(30001)), std::vector{TipsButView::QUCHU});
 }
 
 // Of a stack that is carried across.

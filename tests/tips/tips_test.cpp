@@ -29,6 +29,7 @@ std::string moved;
 bool storeIsOpen = false;
 const bool store = TipsButView::add({
     .where = SequenceUtil::sCangKu,
+    .window = "store",
     .open = [] { return storeIsOpen; },
     .put = [](const ItemAt& item, int count) { moved = item.cid + " in " + std::to_string(count); },
     .take = [](const ItemAt& item, int count) { moved = item.cid + " out " + std::to_string(count); },
@@ -64,6 +65,10 @@ TEST_F(Tips, askBeforeSomethingGoodIsThrownAway) {
     EXPECT_EQ(MessageAlert::Instance().isPopup(), asks) << seq;
     MessageAlert::Instance().close();
   }
+  storeIsOpen = true;  // since it was offered
+  TipsButView::click(TipsButView::DIUQI, *ItemDataManager::getVobyseq(20002));
+  tap(*MessageAlert::Instance().but_1);
+  storeIsOpen = false;
 }
 
 TEST_F(Tips, nothingHappensToWhatHasTakenTheItemsPlace) {
@@ -80,8 +85,9 @@ TEST_F(Tips, nothingHappensToWhatHasTakenTheItemsPlace) {
   add({20001, 210200003, 5});
   TipsButView::click(TipsButView::CUNRU, *ItemDataManager::getVobyseq(20001));
   tap(*box->less);
+  remove(20001, 2);  // he has drunk some
   tap(*box->ok);
-  EXPECT_EQ(moved, "210200003 in 4");
+  EXPECT_EQ(moved, "210200003 in 3");
   storeIsOpen = false;
 }
 

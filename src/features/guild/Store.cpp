@@ -78,6 +78,7 @@ void destroy(const ItemAt& item, int count) { send(destroying, {{item, count}}).
 
 [[maybe_unused]] const bool known =
     TipsButView::add({.where = shcCangku,
+                      .window = window,
                       .open = [] { return onScreen; },
                       .put = give,
                       .take = take,

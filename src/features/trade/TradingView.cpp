@@ -197,6 +197,7 @@ class TradingView : public jiaoyiUI {
 
 [[maybe_unused]] const bool store =
     TipsButView::add({.where = sTrading,
+                      .window = Trade::window,
                       .open = [] { return UIopenManager::isOpen(Trade::window); },
                       .put = lay,
                       .take = takeBack,

@@ -17,6 +17,7 @@ using namespace SequenceUtil;
 
 namespace {
 
+constexpr const char* window = "cangku";
 constexpr int fetches = 100317, stores = 100318;
 int carries(int seq) { return GetType(seq) == sCangKu ? fetches : stores; }  // what lies there
 Request* carry(const ItemAt& item, int count) { return item.send(carries(item.seq), count); }
@@ -109,8 +110,8 @@ class NpcCangKuView : public npc_cangkuUI {
 };
 
 [[maybe_unused]] const bool store =
-    TipsButView::add({sCangKu, [] { return UIopenManager::isOpen("cangku"); }, toldBy, toldBy});
+    TipsButView::add({sCangKu, window, [] { return UIopenManager::isOpen(window); }, toldBy, toldBy});
 constexpr int keeper = 10;  // his trade
-const Feature feature = Feature().window<NpcCangKuView>("cangku").npc(keeper, "cangku");
+const Feature feature = Feature().window<NpcCangKuView>(window).npc(keeper, window);
 
 }  // namespace
