@@ -80,7 +80,7 @@ struct Place {
   std::string link() const;
 };
 // What somebody else wrote: whatever it claims to be, it is text. "[name]" of a shown item becomes its link.
-std::string heard(std::string_view content, const std::vector<FlauntVo>& shown = {});
+std::string heard(std::string_view content, std::vector<FlauntVo> shown = {});
 
 // The latest lines of a channel, oldest first; All has those of the others, too. They are kept whether
 // anybody looks or not, until the return to the login.

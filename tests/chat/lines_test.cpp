@@ -46,6 +46,9 @@ TEST_F(Lines, whatOthersWroteIsTextWithPlacesAndShownItems) {
   for (auto [wrote, reads] : cases)
     EXPECT_EQ(read(XMLParser(ChatUtil::heard(wrote, {{.id = 7, .cid = 102101107}})).rootNode), reads)
         << wrote;
+  const std::vector<FlauntVo> twins{{.id = 7, .cid = 102101107}, {.id = 8, .cid = 102101107}};
+  EXPECT_EQ(read(XMLParser(ChatUtil::heard("[赤霄剑] 还是 <b>[赤霄剑]</b>？", twins)).rootNode),
+            "{event:7: [赤霄剑]} 还是 {event:8: [赤霄剑]}？");
   // Moods travel as codes. Others than these thirty are as they were typed, and so are numbers.
   std::string fox = ChatFaceUtil::face(25);
   EXPECT_EQ(ChatUtil::typed(fox + "!"), "/25!");

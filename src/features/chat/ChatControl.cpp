@@ -271,6 +271,7 @@ void ChatControl::looked(SimpleMsg& m) {
   if (m.ErrorCode()) return ErrAlert::AlertCode(m.ErrorCode());
   int cid = m.readInt();
   Ref<DragVO> item = MoreUtil::getVobyStr(cid, m.readStr());
+  if (!item) item = MoreUtil::getVobycid(cid);  // stones of a kind are all alike
   if (!item) return;
   ChatUtil::AddflauntVo(id, item);
   TipUIManager::show(item, false);
