@@ -39,7 +39,7 @@ constexpr Place places[] = {
     {sTejie, Place::told, upDateTejie},
     {sBag, Place::stacks, r_bagListdata, add_bagitem, delete_bagitem},
     {hunshicang, Place::stacks, r_hunshishuju},
-    {sLinShiBag, Place::whole, r_LinShiBag, Add_LinShiBagitem, Delete_LinShiBagitem},
+    {sLinShiBag, Place::stacks, r_LinShiBag, Add_LinShiBagitem, Delete_LinShiBagitem},
     {sCangKu, Place::stacks, setWareHouse, addwarehouse, SubWareHouseItem},
     {sbaozang, Place::stacks, baozanglistData, baozangupdate, baozangupdate},
     {sTrading, Place::whole, {}, add_trading_item, delete_trading_item},

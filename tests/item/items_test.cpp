@@ -35,6 +35,9 @@ TEST_F(Bag, followsTheServer) {
   add({10001, 102101001, 1, 5});
   remove(20003);
   EXPECT_EQ(lies(), "- - - 剑+5 ");
+  add({22001, 210200003, 7});  // for want of room
+  remove(22001, 3);
+  EXPECT_EQ(getBagItemVoByCid(210200003)->counts, 4);
 
   // Places that nobody has, and messages that end too early.
   for (int seq : {0, 20000, 11005, 70001, -5}) add({seq, 210200003});
