@@ -113,7 +113,7 @@ bool TipsButView::add(const Store& store) {
 const std::string& TipsButView::name(Deed deed) { return ErrorUtil::getArray("tips.deeds")[deed]; }
 
 std::vector<TipsButView::Deed> TipsButView::offered(const PropsVO& item) {
-  if (!ItemAt(item).item()) return {};  // a reward, something for sale, another player's
+  if (item.other || !ItemAt(item).item()) return {};  // another player's; a reward, something for sale
   bool inBag = Check(item.id, sBag), worn = Check(item.id, sBody);
   if (const Store* store = openStore()) {
     if (GetType(item.id) == sBag) return {CUNRU};

@@ -54,6 +54,9 @@ TEST_F(Tips, offerWhatCanBeDoneWhereTheItemLies) {
     storeIsOpen = false;
   }
   EXPECT_TRUE(TipsButView::offered(*make<PropsVO>(210200003)).empty());  // a reward that is only shown
+  auto his = make<EquipVO>(102101002);                                   // somebody else wears the same
+  his->id = 10001, his->regnum = 12, his->other = 1;
+  EXPECT_TRUE(TipsButView::offered(*his).empty());
 }
 
 TEST_F(Tips, askBeforeSomethingGoodIsThrownAway) {
