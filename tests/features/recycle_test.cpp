@@ -1,6 +1,7 @@
 #include "game/MessageAlert.h"
 #include "item/Owner.h"
 #include "layout/huishouUI.h"
+#include "realm/Refusal.h"
 #include "support/Screen.h"
 
 using namespace ItemDataManager;
@@ -83,5 +84,10 @@ TEST_F(Recycling, onePieceGoesByItselfAfterAQuestion) {
   tap(*MessageAlert::Instance().but_1);
   becomes("20001:剑x1 10001:长剑+0 ");
   EXPECT_EQ(role()["money"]["gift"].i() - gold, 30);
+  // What he puts on at that moment is gone; his experience of today is not.
+  realm->on(101106, [](Guest& guest, SimpleMsg& m) { guest.refuse(m, Refusal::gone); });
+  tap(*window->goes->getCell(0));
+  tap(*MessageAlert::Instance().but_1);
+  EXPECT_TRUE(until([] { return ErrAlert::lastStr == ErrorUtil::get(Refusal::gone); }));
   EXPECT_EQ(role()["spirit"].i(), 10);
 }

@@ -203,6 +203,7 @@ class MobileReveiveView : public huishouUI {
       }));
       if (id == equipment)
         request.quiet().orElse(on([](int code) {
+          if (code && left() > 0) return ErrAlert::AlertCode(code);
           if (code)
             MessageAlert::Instance().alertText(ErrorUtil::get(refused),
                                                {.ok = on<MoneyUtil::chongzhi>(), .lable1 = "立即前往"});
