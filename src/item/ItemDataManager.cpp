@@ -1,8 +1,8 @@
 #include "item/ItemDataManager.h"
 
 #include <algorithm>
+#include <set>
 
-#include "base/Clock.h"
 #include "data/ItemUtil.h"
 #include "data/ZhanDouLi.h"
 #include "data/table/Definitions.h"
@@ -23,7 +23,7 @@ constexpr int fewCells = 35;  // that every bag has
 std::map<int, ItemDataManager::Items>& lists = GlobalVar::fresh<std::map<int, ItemDataManager::Items>>();
 int& open = GlobalVar::fresh(fewCells);
 bool& loaded = GlobalVar::fresh(false);
-std::map<int, int64_t>& sorted = GlobalVar::fresh<std::map<int, int64_t>>();  // when it is, at the latest
+std::set<int>& sorting = GlobalVar::fresh<std::set<int>>();  // places
 
 // What the server tells of single items there, and who hears it.
 struct Place {
@@ -240,20 +240,16 @@ std::vector<EquipVO*> ItemDataManager::getEquipByPart(int part) {
 
 // Changes
 
-bool ItemDataManager::sorts(int where) {
-  constexpr int patience = 3000;  // milliseconds
-  if (!isSorted(where)) return false;
-  sorted[where] = Clock::now() + patience;
-  return true;
-}
-bool ItemDataManager::isSorted(int where) { return sorted[where] <= Clock::now(); }
+bool ItemDataManager::sorts(int where) { return sorting.insert(where).second; }
+void ItemDataManager::sorted(int where) { sorting.erase(where); }
+bool ItemDataManager::isSorted(int where) { return !sorting.contains(where); }
 bool ItemDataManager::isSettled(int where) {
   if (isSorted(where)) return true;
   ErrAlert::AlertCode("item.sorting");
   return false;
 }
 void ItemDataManager::setList(int where, Items all, int cells) {
-  sorted.erase(where);
+  sorted(where);
   const Place* place = std::ranges::find(places, where, &Place::where);
   if (place == std::end(places)) return;
   if (where == sBody) {

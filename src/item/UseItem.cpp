@@ -220,7 +220,9 @@ void UseItem::useAll() {
 }
 void UseItem::sort(int where) {
   App::sound(Soundconfig::zhengli);
-  if (ItemDataManager::sorts(where)) ConnectionManager::gate().Send(SimpleCmd(100302).write(where));
+  if (!ItemDataManager::sorts(where)) return;
+  ConnectionManager::gate().Send(SimpleCmd(100302).write(where));
+  ask(100301, where).quiet().orElse(on([where] { ItemDataManager::sorted(where); }));
 }
 
 int UseItem::left(const std::string& cid) {
