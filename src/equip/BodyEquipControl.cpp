@@ -61,15 +61,17 @@ class BodyEquipControl : public BaseControl {
   }
 
   // The forge hands enhancement on, on its second tab. It is told both pieces: by then the old one lies in
-  // the bag, and of several copies it is the one that was worked on most.
+  // the bag, and of several copies it is the one that was worked on most; that of a pair which is new, least.
   static void offer(const Change& change) {
     constexpr int question = 102940;
     constexpr const char* forge = "zb_zhuzao";
     if (!UIopenManager::isKnown(forge)) return;
     auto open = [change] {
-      EquipVO *old = nullptr, *now = ItemDataManager::getBodyEquipByCid(change.cid);
+      EquipVO *old = nullptr, *now = nullptr;
       for (EquipVO* it : ItemDataManager::bagEquip())
         if (it->cid == change.old && (!old || it->reglvl() > old->reglvl())) old = it;
+      for (const Ref<EquipVO>& it : ItemDataManager::EQarr())
+        if (it && it->cid == change.cid && (!now || it->reglvl() < now->reglvl())) now = it.get();
       if (old && now)
         UIopenManager::Open({.type = forge,
                              .index = 1,
