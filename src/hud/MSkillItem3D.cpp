@@ -52,6 +52,8 @@ void MSkillItem3D::show(int id) {
 void MSkillItem3D::count() {
   const ItemRow& item = Definitions::getItem(id_);
   int owned = item ? ItemDataManager::getItemCntByItemCid(id_) : 0;
+  for (const Ref<PropsVO>& more : ItemDataManager::items(SequenceUtil::sLinShiBag))  // had no room there
+    if (item && more && more->cid == std::to_string(id_)) owned += more->counts;
   count_->setText(item ? std::to_string(owned) : "");
   icon_->setAlpha(owned ? 1 : 0.5);
 }
@@ -71,7 +73,7 @@ void MSkillItem3D::use() {
     return used();
   }
   if (!id_) return;
-  if (PropsVO* item = ItemDataManager::getVoByCid(id_)) return UseItem::userItem(*item, true);
+  if (PropsVO* item = ItemDataManager::getBagItemVoByCid(id_)) return UseItem::userItem(*item, true);
   ErrAlert::Alert(Definitions::getItem(id_).name + "数量不足");
   if (auto good = Shop::find(id_)) Shop::offer(*good);
 }

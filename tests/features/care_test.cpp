@@ -2,6 +2,7 @@
 #include "game/FuzhuDatacontrol.h"
 #include "game/Playing.h"
 #include "game/UserData.h"
+#include "hud/MSkillItem3D.h"
 #include "item/ItemDataManager.h"
 #include "item/Owner.h"
 #include "item/UseItem.h"
@@ -142,6 +143,24 @@ TEST_F(Thirsty, drinksAsSoonAsHisBagIsSorted) {
   const int64_t from = Clock::now();
   EXPECT_TRUE(until([&] { return drunk; }, 20));
   EXPECT_LT(Clock::now(), from + sorting + soon);
+}
+
+// What has had no room in his bag is at hand all the same.
+TEST_F(Thirsty, fleesWithTheSlipsBesideHisBag) {
+  constexpr int slip = 210200011, place = 22001;
+  own({{20001, 210200003}});
+  int from = 0;
+  realm->on(100304, [&](Guest&, SimpleMsg& m) { from = m.readInt(); });
+  auto button = make<MSkillItem3D>(80);
+  App::addChild(button);
+  button->show(slip);
+  Bag::add({place, slip, 7});
+  EXPECT_TRUE(std::ranges::any_of(button->children(), [](const Ref<Node3D>& part) {
+    auto* count = dynamic_cast<UILabel*>(part.get());
+    return count && count->text() == "7";
+  }));
+  tap(*button);
+  EXPECT_TRUE(until([&] { return from == place; }));
 }
 
 // On a slow line, too, one drink is asked for at a time; while what heals rests, it is mana's turn.

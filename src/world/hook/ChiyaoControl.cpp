@@ -106,7 +106,7 @@ class Care : public BaseControl {
     if (SceneConst::holdsBack(own().sceneId) || MapUtil::issafety(UserData::getInstance().currPoint))
       return false;
     fled_ = true;
-    PropsVO* scroll = ItemDataManager::getVoByCid(ItemConst::RandomCS_CID);
+    PropsVO* scroll = ItemDataManager::getBagItemVoByCid(ItemConst::RandomCS_CID);
     scroll ? UseItem::userItem(*scroll) : ErrAlert::alertLanguage(noScroll);
     return scroll;
   }
