@@ -80,10 +80,34 @@ TEST_F(Actors, anExitIsAskedForOnceAndWhoIsRefusedGoesOn) {
   frames(30);
   EXPECT_EQ(player().pathPosition(), (Point{202, 100}));
   SimpleCmd refusal(500102);
-  refusal.head[2] = 1;
+  refusal.head[2] = refusal.head[5] = 1;
   guest->send(refusal);
   EXPECT_TRUE(until([&] { return player().pathPosition().x > 203; }, 4));
   EXPECT_EQ(asked, 1);
+
+  player().moveBydir(0);
+  player().playerGo(MapUtil::getRealPosition({202, 100}));
+  EXPECT_TRUE(until([&] { return asked == 2; }, 4));
+  ConnectionManager::gate().events.SendEvent(ConnectEvent::CONNECTION_ERROR, 0);  // nobody answers any more
+  EXPECT_TRUE(until([&] { return asked == 3; }, 4));
+  guest->send(refusal);
+  frames(30);
+  EXPECT_EQ(asked, 3);
+  player().playerGo(MapUtil::getRealPosition({202, 100}));  // he may by now
+  EXPECT_TRUE(until([&] { return asked == 4; }, 4));
+}
+
+// The server tells of the one right after the other.
+TEST_F(Actors, whoeverIsThrownAsHeLeavesArrivesWhereTheServerHasHim) {
+  auto scene = make<ThinginfoControl>();
+  constexpr int flight = 3, soon = 3;
+  for (int to : {10200, 10100}) {
+    SimpleCmd blow = SimpleCmd(800309).write(own.userId).write(flight).write(0).write(0).write(3);
+    hears(blow.write(9).write(7).write(soon));
+    hears(SimpleCmd(500102).write(to).writeShort(2).writeShort(1));
+    frames(60);
+    EXPECT_EQ(player().pathPosition(), (Point{2, 1})) << to;
+  }
 }
 
 TEST_F(Actors, aNameInATextLeadsThroughScenesToWhoeverItNames) {
@@ -276,6 +300,8 @@ TEST(Routes, takeTheFewestScenes) {
 TEST_F(Actors, theOwnCartIsFetchedAndLedAndWaitedFor) {
   Definitions::addAll(*readJson(R"-({"710000001": {"track": {"exec": "送到(10100,0,120,100)"}}})-"),
                       std::string(TaskConfig::getTaskFileName(710000001)));
+  Definitions::addAll(
+      *readJson(R"({"411000001": {"type": 1, "target": "1100001", "limit": {"distance": 1}}})"), "skill");
   TaskDataManager::setTaskdata({TaskTrackItemVO(710000001, TaskConfig::ACCEPTED)});
   auto escort = make<Escort>();
   auto control = make<ThinginfoControl>();
@@ -287,6 +313,10 @@ TEST_F(Actors, theOwnCartIsFetchedAndLedAndWaitedFor) {
   for (int i = 0; i < 700; ++i) frames(1), least = std::min(least, column());
   EXPECT_LT(least, 95);
   EXPECT_NEAR(column(), 96, 2);  // waits where it noticed that the cart stays behind
+  FightControl::current->attack(view->thingSprite->add(foxAt(104)));  // and may strike meanwhile
+  frames(200);
+  EXPECT_EQ(column(), 103);
+  view->thingSprite->delAnimal({9});
 
   Definitions::addAll(*readJson(R"({"411000001": {"target": "1100001", "limit": {"distance": 1}}})"),
                       "skill");

@@ -86,6 +86,7 @@ void Animal::addWalkSteps(const std::vector<Point>& cells) {
 }
 
 void Animal::goPos(Point cell) {
+  App::timer.clearTimer(on<&Animal::fly>(this, cell, false));  // what threw it was before that
   animalMove.settle(cell);
   setAction(AnConst::STAND);
 }

@@ -83,8 +83,10 @@ void Player::playerGo(Point place) {
   if (ThingSprite::current->onMouseDown(place)) return;
   const Thing* chosen = ThingUtil::getThingById(FightConfig::selectID());
   if (chosen && chosen->kind().friendly) FightConfig::clearSelectID();  // it goes elsewhere now
-  approach_.reset();                                                    // it is not about anybody
-  moveTo(MapUtil::getPosition(place), tapLimit);
+  const Point cell = MapUtil::getPosition(place);
+  if (cell == pathPosition() && !animalMove.stepping()) return leaveAgain();
+  approach_.reset();  // it is not about anybody
+  moveTo(cell, tapLimit);
 }
 
 void Player::clickThing(const Ref<Thing>& thing) {
@@ -174,10 +176,10 @@ void Player::cancelAllPath() {
 }
 
 void Player::needsSteps() {
-  if (isAttack() || isDied() || control_->leaving()) return;
+  if (isAttack() || isDied() || control_->leaving() || !sceneReady()) return;
   follow();
   if (pendingPath_.empty()) goOn();
-  if (pendingPath_.empty() || stopAction || !sceneReady()) return;
+  if (pendingPath_.empty() || stopAction) return;
   // A way that leads over an exit leads through it. Whoever leads a cart would leave it behind.
   if (!Escort::leads()) {
     for (const Ref<SceneExit>& exit : ThingSprite::current->exits)
@@ -210,6 +212,10 @@ void Player::moveOver() {
   User::moveOver();
   if (!pendingPath_.empty()) return;  // it only has to wait
   SendEvent(EventControl::player_cancemove);
+  leaveHere();
+}
+
+void Player::leaveHere() {
   for (const Ref<SceneExit>& exit : ThingSprite::current->exits)
     if (exit->outline.contains({x() - exit->x(), y() - exit->y()})) return void(leave(*exit));
   leaveMaze();
@@ -222,6 +228,12 @@ bool Player::leave(int scene) {
     return leave(*exit);
   }
   return false;
+}
+
+void Player::leaveAgain() {
+  if (control_->leaving()) return;
+  tried_.reset();
+  moveToCell(pathPosition(), on<&Player::leaveHere>(this), {});
 }
 
 bool Player::mayLeave(Point cell) {

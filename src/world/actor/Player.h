@@ -32,6 +32,7 @@ class Player : public User {
   const std::vector<Point>& pendingPath() const { return pendingPath_; }
   void cancelAllPath();   // stops on that cell
   bool leave(int scene);  // through the exit on its cell; false when it may not
+  void leaveAgain();      // it still wants to go where the exit leads in which it stands
 
   const Ref<AutoRoute> route = make<AutoRoute>(*this);
 
@@ -66,6 +67,7 @@ class Player : public User {
   bool mayLeave(Point cell);
   bool leave(const SceneExit& exit);
   bool leaveMaze();
+  void leaveHere();
 
   const Ref<PlayerControl> control_ = make<PlayerControl>();
   const Ref<FightControl> fight_ = make<FightControl>(*this, *control_);

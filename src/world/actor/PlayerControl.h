@@ -13,11 +13,11 @@ class PlayerControl : public BaseControl {
  public:
   PlayerControl();
 
-  void playerGO(const std::vector<Point>& path);  // it walks there; the server only answers when it may not
-  void sceneChange(int scene);                    // it stands in the exit to that one
-  void sceneChangeMofang(int door);               // or in that door of a maze
-  bool leaving() const;  // until the server has answered; one that never does holds nobody for ever
-  void playerAttack(const ThingAttackVO& attack);     // it begins to strike
+  void playerGO(const std::vector<Point>& path);   // it walks there; the server only answers when it may not
+  void sceneChange(int scene);                     // it stands in the exit to that one
+  void sceneChangeMofang(int door);                // or in that door of a maze
+  bool leaving() const { return leaving_; }        // until the server has answered
+  void playerAttack(const ThingAttackVO& attack);  // it begins to strike
   void playerAttacking(const ThingAttackVO& attack);  // it has
 
  private:
@@ -26,9 +26,11 @@ class PlayerControl : public BaseControl {
   void placed(SimpleMsg& m);
   void attacked(SimpleMsg& m);
   void sceneChanged(SimpleMsg& m);
+  void leave(int request, int where);
+  void stays(int why);
   void revive(int way);
   void place(int scene, Point cell);
   void sendAttack(int id, const ThingAttackVO& attack);
 
-  int64_t leavesUntil_ = 0;
+  bool leaving_ = false;
 };
