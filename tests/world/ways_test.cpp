@@ -53,6 +53,10 @@ TEST_F(Actors, exitsLeadOnWhoIsExperiencedEnough) {
   walk(204, 100);
   EXPECT_EQ(player().pathPosition(), (Point{204, 100}));
   own.data->isDart = 0;
+  player().fly({202, 100}, false);  // into the exit, where it did not want to go
+  frames(30);
+  walk(204, 100);
+  EXPECT_TRUE(left.empty());
   walk(200, 104);
   walk(200, 100);
   walk(204, 100);  // over the other one, which takes it
