@@ -148,15 +148,18 @@ TEST_F(Actors, aNameInATextLeadsThroughScenesToWhoeverItNames) {
 TEST_F(Actors, whoFliesToSomebodyTalksToHim) {
   Definitions::addAll(*readJson(R"({"10200": {"npc": {"800500011": {"posX": 8, "posY": 6}}}})"), "scene");
   Definitions::addAll(*readJson(R"({"800500011": {"name": "柳四娘"}})"), "robot");
+  int asked = 0;
   realm->on(100141, [&](Guest& guest, SimpleMsg& m) {
     int scene = m.readInt();
     EXPECT_EQ(scene, 10200);
+    if (!asked++) return guest.refuse(m, 1);
     guest.reply(m);
     guest.push(500102, scene, int16_t(4), int16_t(6));
   });
   int met = 0;
   pushMeagss(EventControl::reachNpc, on([&](int id) { met = id; }));
-  SendEvent(EventControl::player_fly, AutoRouteVO{10200, 800500011, Point{8, 6}}, 1);
+  for (int taps = 2; taps > 0; --taps)
+    SendEvent(EventControl::player_fly, AutoRouteVO{10200, 800500011, Point{8, 6}}, 1);
   EXPECT_TRUE(until([&] { return met == 800500011; }, 5));
 }
 
