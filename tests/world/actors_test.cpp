@@ -87,8 +87,15 @@ TEST_F(Actors, othersComeWalkAndGoAsTheServerTells) {
   told(walkOf(far, {}));
   told(walkOf(far, {{100, 120}, {100, 113}}));
   EXPECT_EQ(asked, std::vector{far});
+  for (double away : {90, 100}) player().goPosauto({away, 100});  // and back before the server tells anything
+  EXPECT_FALSE(ThingUtil::getThingById(other));
+  EXPECT_TRUE(until([&] { return asked == std::vector{far, other}; }));
+  told(playerAt(other, "s1.玄微子", 110, 100));
   told(SimpleCmd(800006).write(other));
   EXPECT_FALSE(ThingUtil::getThingById(other));
+  for (double away : {90, 100}) player().goPosauto({away, 100});
+  frames(30);
+  EXPECT_EQ(asked.size(), 2);
 }
 
 TEST_F(Actors, whatLiesGrowsBurnsAndRollsComesOnceUntilItGoes) {

@@ -20,6 +20,7 @@
 #include "world/actor/Pet.h"
 #include "world/actor/Produce.h"
 #include "world/actor/ThingUtil.h"
+#include "world/actor/ThinginfoControl.h"
 #include "world/actor/ToolThing.h"
 #include "world/fight/FightConfig.h"
 #include "world/map/MapEffectControl.h"
@@ -127,6 +128,7 @@ void ThingSprite::removeClientAnimal() {
 }
 
 void ThingSprite::delAnimal(Int64 id) {
+  std::erase_if(forgotten_, [&](const auto& one) { return one.first == id; });
   if (Thing* thing = ThingUtil::getThingById(id); thing && thing != player) removeThing(thing);
 }
 
@@ -168,6 +170,7 @@ void ThingSprite::dispose() {
   for (const Ref<Thing>& thing : std::vector(things.all()))
     if (thing != player) removeThing(thing);
   for (const Ref<Thing>& thing : std::exchange(leaving_, {})) thing->leaveMap();
+  forgotten_.clear();
   exits.clear();
   numbers->removeAllChild();
   weather_ = nullptr;
@@ -265,9 +268,17 @@ bool ThingSprite::isInview(Point cell, int range) {
 void ThingSprite::updateInViewState() {
   for (const Ref<Thing>& thing : std::vector(things.all())) {
     thing->updateInViewState();
-    if (!thing->inView() && !thing->kind().stays && !isInview(thing->pathPosition(), disposeRange))
-      removeThing(thing);
+    if (thing->inView() || thing->kind().stays || isInview(thing->pathPosition(), disposeRange)) continue;
+    removeThing(thing);
+    forgotten_.emplace_back(thing->data->id, thing->pathPosition());
   }
+  // The server may not have noticed that somebody was out of sight for a moment, and tells of nobody twice.
+  std::erase_if(forgotten_, [](const auto& one) {
+    const auto& [id, cell] = one;
+    const bool near = isInview(cell, disposeRange);
+    if (near && !ThingUtil::getThingById(id)) SendEvent(EventControl::s_thing_init, id);
+    return near;
+  });
 }
 
 std::vector<MapData::Blocker> ThingSprite::blockers() const {
