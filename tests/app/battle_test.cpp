@@ -215,6 +215,7 @@ TEST_F(Person, findsTheHeartOfTheMaze) {
               AutoRouteVO{yard, 0, Point{cells[door][0].d(), cells[door][1].d()}});
     EXPECT_TRUE(until([&] { return me["room"].l() != room; })) << yard << " " << door << texts();
     EXPECT_TRUE(until([&] { return in(me["scene"].i()) && !Mloading::showing; })) << texts();
+    EXPECT_TRUE(until([&] { return realm->crowd->isThere(*realm->players()[0]); })) << "alone in " << yard;
     return me["scene"].i() - yard;
   };
   int wrong = 0;

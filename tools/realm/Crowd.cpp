@@ -172,8 +172,8 @@ void Crowd::send(Guest& guest, int scene, Point cell) {
   rooms.leavesFor(me, scene);
   // Within a scene nothing is loaded, so its client will not tell that it is there.
   Somebody* there = find(guest);
-  bool stays = there && me["scene"].i() == scene && there->room == me["room"].l();
-  if (!stays) leave(guest);
+  bool stays = there && me["scene"].i() == scene;
+  stays ? void(there->room = me["room"].l()) : leave(guest);
   me.set("scene", scene);
   me.set("x", int(cell.x));
   me.set("y", int(cell.y));
