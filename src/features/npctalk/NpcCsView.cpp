@@ -37,8 +37,7 @@ class NpcCsView : public npc_chuansongUI {
   NpcCsView() : npc_chuansongUI(Nested().with<npc_chuansongPlacesUI, Place>()) {
     places->renderHandler = on(this, [this](UIBase3D* cell, int index) {
       int post = places->getItem(index)["post"].i();
-      static_cast<npc_chuansongPlacesUI*>(cell)->go->clickHandler = on(this, [this, post] {
-        close();
+      static_cast<npc_chuansongPlacesUI*>(cell)->go->clickHandler = on([post] {
         FlyControl::chuansong(post);
         UIopenManager::closeDialog("worldmap");
       });
