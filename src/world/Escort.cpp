@@ -16,6 +16,7 @@
 #include "ui/stage/App.h"
 #include "world/actor/ThingSprite.h"
 #include "world/actor/ThingUtil.h"
+#include "world/hook/HookDataControl.h"
 #include "world/map/MapUtil.h"
 #include "world/map/SceneState.h"
 
@@ -58,6 +59,7 @@ void Escort::rest() {
 }
 void Escort::start() {
   if (!current_ || !led) return;
+  HookDataControl::still();
   current_->following_ = toCart;
   App::timer.doLoop(tickTime, on<&Escort::tick>(current_.get()));
 }

@@ -7,6 +7,7 @@
 #include "world/Escort.h"
 #include "world/actor/ThingUtil.h"
 #include "world/actor/ThinginfoControl.h"
+#include "world/hook/HookDataControl.h"
 #include "world/map/MapUtil.h"
 #include "world/map/SceneKind.h"
 
@@ -345,7 +346,10 @@ TEST_F(Actors, theOwnCartIsFetchedAndLedAndWaitedFor) {
   frames(200);
   EXPECT_EQ(column(), 110);
 
+  auto hunt = make<HookDataControl>();
+  hunt->startHook();
   SendEvent(EventControl::dartGenSui);
+  EXPECT_FALSE(HookDataControl::hooking());
   EXPECT_TRUE(Escort::runs());
   hears(SimpleCmd(802202).write(0));  // it is there
   EXPECT_FALSE(Escort::cart());
