@@ -17,18 +17,13 @@
 #include "ui/stage/App.h"
 #include "widgets/Purse.h"
 #include "world/actor/ThingSprite.h"
-#include "world/hook/HookDataControl.h"
 #include "world/map/SceneKind.h"
 
 namespace {
 
-constexpr Event<int, int, int> throughPost{"chuansong"};
-
 class FlyControlData : public BaseControl {
  public:
   FlyControlData() {
-    pushMeagss(throughPost,
-               on(this, [this](int id, int index, int item) { ask(100132, id, index, item).quiet(); }));
     onReply(500132, on([](SimpleMsg& m) {
               own().wakuangTime = m.readInt();
               ThingSprite::current->player->cancelAllPath();
@@ -57,9 +52,7 @@ int today(const Value& value) {
 }
 
 void go(int id, int index, int item) {
-  HookDataControl::still();
-  SendEvent(EventControl::player_departs);
-  SendEvent(throughPost, id, index, item);
+  ThingSprite::current->player->route->departBy(SimpleCmd(100132, id, index, item)).quiet();
 }
 
 // Who lacks what opens the way can pay for it there and then: the server takes ingots in its place.
