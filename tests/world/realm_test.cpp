@@ -239,11 +239,13 @@ TEST_F(RealmScenes, nobodyGoesThroughWallsOrLeavesFromAfar) {
           {{"10200", Value::object({{"exits", Value::list({exit})}, {"monster", Value::object({})}})}}),
       "scene");
   Value me = realm->account("player")["roles"][0];
-  me.set("scene", scene10200), me.set("x", x), me.set("y", y);
+  me.set("scene", scene10200), me.set("x", x + 1), me.set("y", y);  // the wall was built while he was away
   int corrected = 0, refused = 0;
   gate().listen(500101, on([&](SimpleMsg& m) { corrected += !m.ok(); }));
   gate().listen(500102, on([&](SimpleMsg& m) { refused = m.ok() ? 0 : m.ErrorCode(); }));
   gate().Send(SimpleCmd(100009));
+  EXPECT_TRUE(until([&] { return Ground::free(scene10200, {me["x"].d(), me["y"].d()}); }));
+  me.set("x", x), me.set("y", y);
   gate().Send(PlayerGoCmd(250, 2, {{here.x + 1, here.y}}));
   EXPECT_TRUE(until([&] { return corrected == 1; }));
   gate().Send(PlayerGoCmd(250, 2, {here, {here.x + 20, here.y}}));

@@ -160,6 +160,9 @@ void Crowd::enter(Guest& guest) {
   one.room = room;
   if (role.has("hp") && !role["hp"].i()) one.died = Clock::now();
   for (auto& told : entered) told(guest);
+  // The map was another one when he left.
+  if (Point cell = Ground::nearest(one.scene(), one.cell()); cell != one.cell())
+    send(guest, one.scene(), cell);
   look(one);
 }
 
