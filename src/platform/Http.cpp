@@ -89,12 +89,20 @@ class Call : public HttpCall {
       reply_.error = *problem_ ? problem_ : curl_easy_strerror(code);
     if (reply_.error.empty() && reply_.status >= 400)
       reply_.error = "status " + std::to_string(reply_.status);
+    if (reply_.ok() && request_.isFile && (isPage() || !received_)) {
+      reply_.status = 0;
+      reply_.error = "somebody else answers";
+      reply_.body.clear();
+    }
     Handler<HttpReply&> done = done_;
     cancel();
     done(reply_);
   }
 
  private:
+  // With one a hotel's network answers everything, until the player has signed in there.
+  bool isPage() const { return request_.isFile && reply_.header("content-type").starts_with("text/html"); }
+
   size_t write(const char* data, size_t size) {
     if (!wanted()) return 0;
     received_ += int64_t(size);
@@ -104,7 +112,7 @@ class Call : public HttpCall {
     }
     ByteView bytes = bytesOf({data, size});
     // The page of an error is no piece of what was asked for.
-    if (request_.arrived && reply_.status < 300)
+    if (request_.arrived && reply_.status < 300 && !isPage())
       request_.arrived(reply_, bytes);
     else
       reply_.body.insert(reply_.body.end(), bytes.begin(), bytes.end());

@@ -27,6 +27,7 @@ struct HttpRequest {
   int64_t from = 0;                    // the first byte wanted; a server may ignore it, see the status 206
   int64_t most = 256 << 20;            // a longer body is an error
   int patience = 20;                   // seconds without a byte
+  bool isFile = false;                 // a page in its place, or nothing, is no answer
   Handler<int64_t, int64_t> progress;  // bytes received, bytes expected (0: unknown)
   Handler<const HttpReply&, ByteView> arrived;  // takes the body piece by piece; the reply's body stays empty
 };

@@ -107,6 +107,7 @@ class Check : public Counted {
     request.url = url;
     if (then == &Check::arrived) request.progress = progress_;
     request.patience = patience;
+    request.isFile = true;
     Http::send(std::move(request), on(this, [=, this, askedAt = Clock::now()](HttpReply& reply) {
                  const int left = triesLeft(tries, reply);
                  const bool isLast = !left || (then == &Check::told && isSilent(reply, askedAt));
@@ -231,6 +232,7 @@ class Load : public Counted {
       progress_(from + received, expected ? from + expected : 0);
     });
     request.patience = patience;
+    request.isFile = true;
     Http::send(std::move(request), on<&Load::arrived>(this));
   }
 
