@@ -1,6 +1,7 @@
 #include "app/MutiLoader.h"
 
 #include "base/Log.h"
+#include "base/Loop.h"
 #include "base/Text.h"
 #include "data/table/Definitions.h"
 #include "data/text/ErrorUtil.h"
@@ -15,6 +16,7 @@
 
 namespace {
 constexpr int tries = 6;
+constexpr int later = 30'000;  // milliseconds
 
 std::string effectFolder() { return ServerConfig::res + "assets/" + ServerConfig::effect + "/"; }
 
@@ -44,25 +46,31 @@ MutiLoader::MutiLoader(Handler<int> progress, Handler<> complete)
 
 void MutiLoader::next() {
   received(0, 1);
-  if (index_ == files_.size()) return complete_();
-  VerLoader::load(ServerConfig::res + "assets/" + files_[index_].name, on<&MutiLoader::loaded>(this),
-                  on<&MutiLoader::received>(this), tries);
+  index_ == files_.size() ? complete_() : load(index_);
 }
 
-void MutiLoader::loaded(Result<Bytes>& bytes) {
-  if (!bytes || files_[index_].reader != &readEffects) return read(bytes);
+void MutiLoader::load(size_t which) {
+  const bool awaited = which == index_;
+  VerLoader::load(ServerConfig::res + "assets/" + files_[which].name, on<&MutiLoader::loaded>(this, which),
+                  awaited ? on<&MutiLoader::received>(this) : VerLoader::Progress(), tries);
+}
+
+void MutiLoader::loaded(size_t which, Result<Bytes>& bytes) {
+  if (!bytes || files_[which].reader != &readEffects) return read(which, bytes);
   auto file = std::make_shared<Result<Bytes>>(std::move(bytes));
-  Worker::run([file] { ReadObj::unpackOBJ(**file); }, on(this, [this, file] { read(*file); }));
+  Worker::run([file] { ReadObj::unpackOBJ(**file); }, on(this, [this, which, file] { read(which, *file); }));
 }
 
-void MutiLoader::read(Result<Bytes>& bytes) {
-  const File& file = files_[index_];
+void MutiLoader::read(size_t which, Result<Bytes>& bytes) {
+  const File& file = files_[which];
   if (!bytes || !file.reader(*bytes)) {
     Log::warn("missing", file.name, bytes.error());
     if (file.needed)
       return App::addChild(
           make<Malert>("资源下载失败，请检查网络并重试", "重试", on<&MutiLoader::next>(this)));
+    Loop::timer.doOnce(later, on<&MutiLoader::load>(this, which), false);
   }
+  if (which < index_) return;  // it came later
   ++index_;
   next();
 }

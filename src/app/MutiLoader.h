@@ -4,8 +4,8 @@
 #include "base/Result.h"
 
 // Loads what every later screen reads: texts, forbidden words, rule tables, effects, one file after the
-// other. Without texts and tables there is no game, and the player is asked to try again; the others are
-// passed over.
+// other. Without texts and tables there is no game, and the player is asked to try again; the others may
+// follow while he plays.
 //   loader_ = make<MutiLoader>(on<&WebMain::progress>(this), on<&WebMain::dataComplete>(this));
 class MutiLoader : public Counted {
  public:
@@ -13,8 +13,9 @@ class MutiLoader : public Counted {
 
  private:
   void next();
-  void loaded(Result<Bytes>& bytes);
-  void read(Result<Bytes>& bytes);
+  void load(size_t which);
+  void loaded(size_t which, Result<Bytes>& bytes);
+  void read(size_t which, Result<Bytes>& bytes);
   void received(int64_t loaded, int64_t total);
 
   struct File {
@@ -23,7 +24,7 @@ class MutiLoader : public Counted {
     bool needed;
   };
   const std::vector<File> files_;
-  size_t index_ = 0;
+  size_t index_ = 0;  // of the one that is awaited
   Handler<int> progress_;
   Handler<> complete_;
 };

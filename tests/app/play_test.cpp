@@ -5,6 +5,7 @@
 #include "data/TaskUtil.h"
 #include "data/table/AnKind.h"
 #include "data/table/Definitions.h"
+#include "engine/effect/EffectUtil.h"
 #include "format/Json.h"
 #include "game/ErrAlert.h"
 #include "game/FuzhuDatacontrol.h"
@@ -12,6 +13,7 @@
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
 #include "net/SceneLine.h"
+#include "net/ServerConfig.h"
 #include "platform/Crypto.h"
 #include "platform/Worker.h"
 #include "script/ScriptApp.h"
@@ -183,6 +185,27 @@ TEST_F(Play, aPlaceWithoutItsPicturesCanBePlayedIn) {
     scene = 10200;
   }
   Engine3D::io.fetch = fetch;
+}
+
+// The line was gone when they were asked for: his skills are seen a little later, not at his next sign-in.
+TEST_F(Play, effectsFollowWhilePeoplePlay) {
+  EffectUtil::setObj({}, "");
+  const std::string usual = std::exchange(ServerConfig::effect, "effect_late");  // no app has that
+  MobileConfig::set("build_server", realm->url() + "res/");
+  auto answer = realm->web->answer;
+  int tries = 6;
+  realm->web->answer = [&](WebServer::Request request) {
+    size_t at = request.path.find(ServerConfig::effect);
+    if (at != request.path.npos) request.path.replace(at, ServerConfig::effect.size(), usual);
+    return at != request.path.npos && tries-- > 0 ? WebServer::Answer{503, {}} : answer(request);
+  };
+  expectWarning("missing");
+  signIn();
+  for (int i = 0; i < 2; ++i) tap("clip_game");
+  ASSERT_TRUE(entersTheWorld()) << texts();
+  EXPECT_TRUE(until([] { return EffectUtil::getEffect("bj"); }));
+  ServerConfig::effect = usual;
+  realm->web->answer = answer;
 }
 
 TEST_F(Play, endsWhenTheServerSaysSo) {
