@@ -7,6 +7,7 @@
 #include "base/Clock.h"
 #include "base/Log.h"
 #include "base/Loop.h"
+#include "engine/Instance3D.h"
 #include "format/AlphaJpg.h"
 #include "format/ReadObj.h"
 #include "platform/NRTUtils.h"
@@ -201,6 +202,7 @@ void IO::pump() {
 void IO::forgetFailures() {
   failures_.clear();
   refused_.clear();
+  if (Instance3D* instance = Instance3D::current) instance->forgiven = instance->frameCounter;
   Loop::timer.doOnce(gatherTime, on<&IO::pump>(this));
 }
 

@@ -35,6 +35,7 @@ class Instance3D : public Counted {
   void updateTime();
   double time = 0;       // milliseconds since the start
   int frameCounter = 0;  // frames drawn
+  int forgiven = 0;      // by then: a texture that had failed is asked for at once
 
   void render();
   const BasicDoTransform3D& transform() const { return doTransform_; }

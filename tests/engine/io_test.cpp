@@ -199,20 +199,23 @@ TEST_F(Queue, aTextureComesBackAfterAPurge) {
   Instance3D::clearTexture(5);
   EXPECT_TRUE(texture->update(*instance));
 
-  for (int i = 0; i < 7; ++i) instance->updateTime();
-  Instance3D::clearTexture(5);
-  EXPECT_FALSE(texture->update(*instance));
-  pass();
-  expectWarning("loadererror");
-  arrive("t", Error{"no network"});
-  EXPECT_FALSE(texture->update(*instance));
-  EXPECT_FALSE(texture->uploading());  // rests before it asks again
+  for (bool isToldOfANetwork : {false, true}) {
+    for (int i = 0; i < 7; ++i) instance->updateTime();
+    Instance3D::clearTexture(5);
+    EXPECT_FALSE(texture->update(*instance));
+    pass();
+    expectWarning("loadererror");
+    arrive("t", Error{"no network"});
+    EXPECT_FALSE(texture->update(*instance));
+    EXPECT_FALSE(texture->uploading());  // rests before it asks again
 
-  for (int i = 0; i < 601; ++i) instance->updateTime();
-  EXPECT_FALSE(texture->update(*instance));
-  pass();
-  arrive("t", file);
-  EXPECT_TRUE(texture->update(*instance));
+    for (int i = isToldOfANetwork ? 1 : 601; i > 0; --i) instance->updateTime();
+    if (isToldOfANetwork) io->forgetFailures();
+    EXPECT_FALSE(texture->update(*instance));
+    pass();
+    arrive("t", file);
+    EXPECT_TRUE(texture->update(*instance));
+  }
   EXPECT_EQ(io->pooled("t")->texture, texture);
   EXPECT_EQ(called, Texts{"done t"});
 }
