@@ -139,6 +139,7 @@ TEST_F(RoleScreen, comesBackWhenTheCharacterOrItsLineIsRefused) {
     expectWarning("no text for");
     tap(*choice.clip_game);
     EXPECT_FALSE(choice.scene());
+    EXPECT_TRUE(choice.btn_back->scene()) << "he can think better of it";
     EXPECT_TRUE(until([&] { return choice.scene(); })) << trouble;
     EXPECT_EQ(ErrAlert::lastStr, "-1200");
   }

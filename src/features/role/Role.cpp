@@ -80,6 +80,7 @@ void Role::showRoles() {
   if (!scene()) return;
   view->setArray(net_->getRoleList());
   addChild(view);
+  addChild(view->choice->corner);  // the way back, also for whoever waits
 }
 
 void Role::enterLine() {
