@@ -18,8 +18,8 @@
 namespace {
 constexpr int mostAttempts = 10;
 constexpr int nextAttempt = 3000;   // milliseconds: a lift or a short tunnel is survived
-constexpr int patience = 20'000;    // milliseconds for the login server's answer: a full one takes its time
-constexpr int slowAnswer = 10'000;  // and for the others', while somebody waits in the game
+constexpr int patience = 20'000;    // milliseconds for a server's answer: a full one takes its time
+constexpr int slowAnswer = 10'000;  // for the gate's, while somebody waits in the game
 }  // namespace
 
 ZRnet::ZRnet() {
@@ -31,6 +31,8 @@ ZRnet::ZRnet() {
   gate_->events.pushMeagss(ConnectEvent::CONNECTION_ERROR, on<&ZRnet::gateBroke>(this));
   gate_->events.pushMeagss(ConnectEvent::CONNECTPING,
                            on([](int milliseconds) { SendEvent(EventControl::gamePing, milliseconds); }));
+  for (int answer : {500001, 500002, 500003, 500004, 500013, 500017})
+    gate_->listen(answer, on<&ZRnet::answered>(this));
   gate_->listen(500001, on<&ZRnet::roleList>(this));
   gate_->listen(500005, on<&ZRnet::roleList>(this));
   gate_->listen(500008, on<&ZRnet::settings>(this));
@@ -130,19 +132,35 @@ std::string ZRnet::hostOf(std::string host) const {
 
 // Gate
 
+// Its heart may beat on though it has lost a question: whoever waits would wait for ever.
+void ZRnet::ask(const SimpleCmd& cmd, int answer) {
+  gate_->Send(cmd);
+  awaited_ = answer;
+  Loop::timer.doOnce(patience, on<&ZRnet::gateSilent>(this));
+}
+void ZRnet::answered(const SimpleMsg& m) {
+  if (m.TypeId() == awaited_) awaitNothing();
+}
+void ZRnet::awaitNothing() { Loop::timer.clearTimer(on<&ZRnet::gateSilent>(this)); }
+void ZRnet::gateSilent() {
+  gate_->close();
+  gateBroke(Connection::heartLost);
+}
+
 void ZRnet::gateConnected() {
   relays_ = true;
   knowsLines_ = false;
   expect(slowAnswer);
-  gate_->Send(SimpleCmd(100001)
-                  .writeStr(ServerConfig::userID)
-                  .writeStr(ServerConfig::flag)
-                  .writeStr(ServerConfig::time)
-                  .writeInt(ServerConfig::isp)
-                  .writeInt(ServerConfig::vd)
-                  .writeInt(Config::platformType)
-                  .writeStr(OS::deviceId())
-                  .writeStr(MobileConfig::appid()));
+  ask(SimpleCmd(100001)
+          .writeStr(ServerConfig::userID)
+          .writeStr(ServerConfig::flag)
+          .writeStr(ServerConfig::time)
+          .writeInt(ServerConfig::isp)
+          .writeInt(ServerConfig::vd)
+          .writeInt(Config::platformType)
+          .writeStr(OS::deviceId())
+          .writeStr(MobileConfig::appid()),
+      500001);
 }
 
 void ZRnet::gateBroke(int code) {
@@ -180,7 +198,7 @@ void ZRnet::roleList(SimpleMsg& m) {
   }
   roles_ = std::move(roles);
   expect(slowAnswer);
-  gate_->Send(SimpleCmd(100017));
+  ask(SimpleCmd(100017), 500017);
   gate_->sendHeart();
   gate_->Send(SimpleCmd(100008));
   events.SendEvent(RET_ROLE_LIST);
@@ -223,7 +241,7 @@ void ZRnet::settings(SimpleMsg& m) {
 
 void ZRnet::createRole(const RoleVO& role) {
   creating_ = role;
-  gate_->Send(SimpleCmd(100002).writeStr(role.nickname).writeInt(role.gender).writeInt(role.faction));
+  ask(SimpleCmd(100002).writeStr(role.nickname).writeInt(role.gender).writeInt(role.faction), 500002);
 }
 
 void ZRnet::created(SimpleMsg& m) {
@@ -240,7 +258,7 @@ void ZRnet::created(SimpleMsg& m) {
 
 void ZRnet::deleteRole(int index) {
   deleting_ = index;
-  gate_->Send(SimpleCmd(100003).writeInt(index));
+  ask(SimpleCmd(100003).writeInt(index), 500003);
 }
 
 void ZRnet::deleted(SimpleMsg& m) {
@@ -254,7 +272,7 @@ void ZRnet::deleted(SimpleMsg& m) {
 
 void ZRnet::selectRole(int index) {
   if (index >= 0) selectedIndex_ = index;
-  gate_->Send(SimpleCmd(100013).writeInt(selectedIndex_));
+  ask(SimpleCmd(100013).writeInt(selectedIndex_), 500013);
 }
 
 void ZRnet::lines(SimpleMsg& m) {
@@ -270,7 +288,7 @@ void ZRnet::lines(SimpleMsg& m) {
 
 void ZRnet::enterLine(int line) {
   selectedLine_ = line;
-  gate_->Send(SimpleCmd(100014).writeInt(line));
+  ask(SimpleCmd(100014).writeInt(line), 500004);  // the character follows
 }
 
 // One that takes nobody counts as full, whatever was said of it; the others are asked first.
@@ -282,6 +300,7 @@ void ZRnet::lineSelected(SimpleMsg& m) {
       if (line.id == selectedLine_) line.num = refuses;
     if (std::ranges::any_of(lines.lineData, [](auto& line) { return line.num != refuses; }))
       return enterLine(lines.getEnterLine());
+    awaitNothing();
   }
   events.SendEvent(LINE_SELECTED, m.ok() ? 0 : m.ErrorCode() ? m.ErrorCode() : m.head[2]);
 }
@@ -296,7 +315,8 @@ void ZRnet::selected(SimpleMsg& m) {
 // From here on the character is in the game. When the client signs in again by itself, the data that comes
 // once more is the game's, and settings and characters do not change under the player's hands.
 void ZRnet::tellWhenReady() {
-  if (!hasAddresses_ || selectedRole_.empty()) return;
+  if (selectedRole_.empty()) return;
+  if (!hasAddresses_) return ask(SimpleCmd(100017), 500017);
   inGame_ = true;
   gate_->forget(500002, on<&ZRnet::created>(this));
   gate_->forget(500003, on<&ZRnet::deleted>(this));
@@ -315,6 +335,7 @@ void ZRnet::thrownOut(SimpleMsg& m) {
 void ZRnet::closeAll() {
   until_ = 0;
   Loop::timer.clearTimer(on<&ZRnet::loginSilent>(this));
+  awaitNothing();
   login_->close();
   gate_->close();
 }

@@ -58,6 +58,10 @@ class ZRnet : public Counted {
   void loginBroke();
   void loginSilent();
   void loginAnswer(SimpleMsg& m);
+  void ask(const SimpleCmd& cmd, int answer);
+  void answered(const SimpleMsg& m);
+  void awaitNothing();
+  void gateSilent();
   void gateConnected();
   void gateBroke(int code);
   void roleList(SimpleMsg& m);
@@ -78,6 +82,7 @@ class ZRnet : public Counted {
   int loginPort_ = 0;
   int connetCount_ = 0;  // attempts since the last good answer
   int64_t until_ = 0;    // so long the step of the sign-in that is under way may take
+  int awaited_ = 0;      // the gate's answer to the last question
   bool relays_ = true;   // the gate's errors, until the server itself ended the connection
   std::vector<RoleVO> roles_;
   std::optional<RoleVO> creating_;

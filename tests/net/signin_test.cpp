@@ -187,6 +187,8 @@ TEST_F(SignIn, survivesWhateverTheServerDoes) {
       {[&] { realm->trouble.set("wrongLength", 60000); }, "error-1555 ", nullptr},  // waits for more in vain
       {[&] { realm->trouble.set("silent", true); }, "error-1555 ", nullptr},
       {[&] { realm->closeAll(-9902); }, "error-9902 ", "连接错误"},
+      {[&] { realm->on(100013, [](Guest&, SimpleMsg&) {}); }, "error-1555 ",
+       nullptr},  // its heart still beats
   };
   for (const Case& c : cases) {
     heard.clear();
