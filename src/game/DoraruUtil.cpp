@@ -70,7 +70,12 @@ void DoraruUtil::onGetMsList(Handler<> answered, Handler<int> failed) {
         marksArrived(reply);
         answered();
       }),
-      std::move(failed));
+      on([answered, failed](int status) {
+        if (!status) return failed(status);
+        closed.clear();  // a page that is out of order closes no server
+        marksKnown = true;
+        answered();
+      }));
 }
 
 const Value& DoraruUtil::maintenance(int server) {

@@ -16,7 +16,7 @@ std::string serverID();
 
 void init();           // tells of the list at once, and again when the maintenance is known
 void ReqServerData();  // fetches the list anew; when that fails the former one stays
-void onGetMsList(Handler<> answered = {}, Handler<int> failed = {});
+void onGetMsList(Handler<> answered = {}, Handler<int> failed = {});  // when nobody answers
 
 // What is known since the last answer.
 inline bool marksKnown = false;        // false while it is being asked for

@@ -220,8 +220,10 @@ TEST_F(LoginScreen, entersWhateverThePageOfTheServiceAnswers) {
   auto usual = realm->web->answer;
   for (auto [status, text] : {std::pair(200, ""), {200, "<html>"}, {200, "{}"}, {500, "error"}}) {
     entered.clear();
+    DoraruUtil::marksKnown = false;
     realm->web->answer = [=, text = std::string(text)](const WebServer::Request& request) {
-      if (request.path.find("check.aspx") == request.path.npos) return usual(request);
+      if (!request.path.ends_with("check.aspx") && !request.path.ends_with("getMSList.aspx"))
+        return usual(request);
       return WebServer::Answer{status, Bytes(text.begin(), text.end())};
     };
     enter();
