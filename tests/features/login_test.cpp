@@ -91,6 +91,16 @@ TEST_F(LoginScreen, leadsEachAccountToItsOwnServer) {
   EXPECT_TRUE(until([&] { return login->denglu2->lab_fu->text() == own; })) << login->denglu2->lab_fu->text();
 }
 
+// An answer that comes when he types another name does not sign him in under his hands.
+TEST_F(LoginScreen, forgetsTheAccountThatHasLeft) {
+  realm->web->delay = 3000;
+  signIn();
+  tap(*login->btn_zx);
+  until([] { return false; });
+  EXPECT_TRUE(login->denglu1->visible());
+  EXPECT_FALSE(login->denglu1->btn_denglu->disabled());
+}
+
 TEST_F(LoginScreen, refusesAWrongPasswordAndTakesTheRightOne) {
   choose();
   tap(*login->btn_zx);

@@ -174,8 +174,8 @@ void MLogin::typed() {
 void MLogin::quickauth(const Value& account) {
   busy(true);
   auto [page, fields] = question(account, isPhone_);
-  RequestUtil::reqInfo(page, fields, on<&MLogin::answered>(this),
-                       on<&MLogin::failed>(this, std::string(notSignedIn)));
+  asked_ = RequestUtil::reqInfo(page, fields, on<&MLogin::answered>(this),
+                                on<&MLogin::failed>(this, std::string(notSignedIn)));
 }
 
 void MLogin::answered(const Value& reply) {
@@ -201,6 +201,7 @@ void MLogin::gotoLogin() {
 }
 
 void MLogin::switchAccount() {
+  if (asked_) asked_->cancel();  // for the other one
   LocalValueUtil::clean();
   if (isPhone_) QuickMgr::Instance().quickLoginOut();
   openNewLogin();
@@ -261,14 +262,14 @@ void MLogin::enter() {
   if (!DoraruUtil::marksKnown) return DoraruUtil::onGetMsList(on<&MLogin::enter>(this), failed);
   const Value& closed = DoraruUtil::maintenance(preSelect_);
   if (!closed.none() && !DoraruUtil::isTestAccount) return refuse(closed["desc"].s());
-  RequestUtil::reqInfo("check",
-                       {{"token", LocalValueUtil::getValue(LocalValueUtil::token)},
-                        {"sid", preSelect_},
-                        {"ac", "selectserver"}},
-                       on<&MLogin::checked>(this),
-                       on(this, [this, failed](int status) {  // only a plain no keeps anybody out
-                         status ? checked({}) : failed(status);
-                       }));
+  asked_ = RequestUtil::reqInfo("check",
+                                {{"token", LocalValueUtil::getValue(LocalValueUtil::token)},
+                                 {"sid", preSelect_},
+                                 {"ac", "selectserver"}},
+                                on<&MLogin::checked>(this),
+                                on(this, [this, failed](int status) {  // only a plain no keeps anybody out
+                                  status ? checked({}) : failed(status);
+                                }));
 }
 
 void MLogin::refuse(const std::string& text) {

@@ -2,6 +2,7 @@
 #include "features/login/GonggaoView.h"
 #include "features/login/ServerList.h"
 #include "layout/dengluUI.h"
+#include "platform/Http.h"
 
 // The first screen of the game: signs the player in, by a typed account or through the channel that the app
 // was sold through, and lets him choose a server. It covers the whole screen and belongs below the windows.
@@ -43,6 +44,7 @@ class MLogin : public dengluUI {
 
   const Ref<ServerList> serverlist_ = make<ServerList>();
   const Ref<GonggaoView> gonggao_ = make<GonggaoView>();
+  Ref<HttpCall> asked_;   // of the service, about the account
   const bool isPhone_;    // signs in through the channel
   Value serverlistData_;  // oldest first
   Value selectData_;      // the chosen server
