@@ -2,6 +2,7 @@
 
 #include "data/table/AnKind.h"
 #include "game/UserData.h"
+#include "realm/Crowd.h"
 #include "world/actor/ThingSprite.h"
 #include "world/actor/ThingUtil.h"
 #include "world/fight/StateMap.h"
@@ -61,9 +62,14 @@ TEST_F(Duelist, hasANameForWhomHeKills) {
   ThingSprite::current->player->clickThing(others[0]);
   ThingSprite::current->player->clickThing(others[0]);
   ASSERT_TRUE(until([&] { return own.crime == ofOne; })) << texts();
+  const int64_t id = int64_t(own.id.value());
+  realm->crowd->find(id)->spent = own.maxmp;
   expectWarning("连接错误");
   realm->closeAll();
   EXPECT_TRUE(until([] { return !sceneReady(); }));
   EXPECT_TRUE(until([] { return sceneReady(); }));
   EXPECT_EQ(own.crime, ofOne);
+  ASSERT_TRUE(until([&] { return realm->crowd->find(id); }));  // as he went, with his grey name
+  EXPECT_TRUE(realm->crowd->find(id)->states.contains(StateUtil::HUI));
+  EXPECT_TRUE(until([&] { return own.mp < own.maxmp; }));
 }

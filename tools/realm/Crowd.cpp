@@ -159,6 +159,11 @@ void Crowd::enter(Guest& guest) {
   Somebody& one = all.emplace_back(Somebody{role, 250, &guest});
   one.room = room;
   if (role.has("hp") && !role["hp"].i()) one.died = Clock::now();
+  if (const auto before = gone_.extract(one.id())) {
+    one.states = before.mapped().states;
+    one.spent = before.mapped().spent;
+  }
+  guest.send(one.statesToTell());
   for (auto& told : entered) told(guest);
   // The map was another one when he left.
   if (Point cell = Ground::nearest(one.scene(), one.cell()); cell != one.cell())
@@ -167,7 +172,15 @@ void Crowd::enter(Guest& guest) {
 }
 
 void Crowd::leave(Guest& guest) {
-  std::erase_if(all, [&](const Somebody& one) { return one.guest == &guest; });
+  part([&](const Somebody& one) { return one.guest == &guest; });
+}
+
+void Crowd::part(const std::function<bool(const Somebody& player)>& goes) {
+  std::erase_if(all, [&](const Somebody& one) {
+    const bool went = !one.kind() && goes(one);
+    if (went) gone_.insert_or_assign(one.id(), one);
+    return went;
+  });
 }
 
 void Crowd::send(Guest& guest, int scene, Point cell) {
@@ -217,7 +230,7 @@ void Crowd::look(Somebody& player) {
 // All of them
 
 void Crowd::tick() {
-  std::erase_if(all, [](const Somebody& one) { return !one.kind() && !(one.guest && one.guest->here()); });
+  part([](const Somebody& player) { return !player.guest || !player.guest->here(); });
   rooms.tick();
   if (std::ranges::none_of(all, [](const Somebody& one) { return bool(one.guest); })) return;
   std::vector<int64_t> over;

@@ -80,11 +80,13 @@ class Crowd : public Counted {
   void passSecond();
   bool lives(Somebody& one);
   bool acts(Somebody& one);
+  void part(const std::function<bool(const Somebody& player)>& goes);
   void look(Somebody& player);
   void introduce(Guest& guest, const Somebody& one);
   void follows(Somebody& one, const Somebody& master);
   static void joins(Somebody& one, const Somebody& master);
 
+  std::map<int64_t, Somebody> gone_;  // through a door, or with their line: they come back as they were
   int64_t lastId_ = 900000;
   std::mt19937 chance_;
 };
