@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr int bodiesFirst = -1, wornLater = 10;  // in the asset queue
+constexpr int standInsFirst = -2, bodiesNext = -1, wornLater = 10;  // in the asset queue
 constexpr int keptTime = 120'000, sweepTime = 10'000;
 
 // The records by key, and how long each is kept whether it is shown or not. The memory stays for the
@@ -32,8 +32,9 @@ auto& kept = *new std::unordered_map<std::string, Kept>;
 int64_t nextSweep = 0;
 
 int indexOf(std::string_view model) {
+  if (model == "u1" || model == "u2") return standInsFirst;
   int part = Definitions::getItem(model.substr(0, model.find('_'))).part;
-  return part == EqConst::WEAPON || part == EqConst::WING ? wornLater : bodiesFirst;
+  return part == EqConst::WEAPON || part == EqConst::WING ? wornLater : bodiesNext;
 }
 
 }  // namespace

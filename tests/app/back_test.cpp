@@ -4,6 +4,9 @@
 #include "Person.h"
 #include "chat/ChatUtil.h"
 #include "data/TaskUtil.h"
+#include "data/table/AnKind.h"
+#include "data/table/EqConst.h"
+#include "engine/Engine3D.h"
 #include "format/Json.h"
 #include "game/GlobalVar.h"
 #include "game/RedDot.h"
@@ -270,4 +273,42 @@ TEST_F(Returning, findsPeopleInWindowsAlsoAsSomebodyElse) {
   ASSERT_TRUE(until([] { return sceneReady() && !Mloading::showing; })) << texts();
   EXPECT_EQ(realm->account("yunhai")["roles"].size(), 2u);
   for (const char* name : {"yongzhezhilu", "beibao"}) EXPECT_TRUE(showsAFigure(name)) << name;
+}
+
+// Over a bad line the pictures of clothes are long under way.
+TEST_F(Returning, isSeenWhileHeWaitsForHisClothes) {
+  constexpr int tunic = 102201101, coat = 102201201;
+  born(30, 10100, 33, 24);
+  realm->newcomer.set(
+      "items",
+      Value::list({Value::object({{"seq", 10000 + EqConst::CLOTHING}, {"cid", tunic}, {"count", 1}})}));
+  signIn();
+  Player& player = *ThingSprite::current->player;
+  auto isSeen = [](const Thing& who) { return bool(who.body->getPart(MulitBody::BODY)->drawable); };
+  ASSERT_TRUE(until([&] { return isSeen(player); }));
+  bool bad = true;
+  Engine3D::io.fetch = [&bad, usual = Engine3D::io.fetch](const std::string& url, IO::Fetched done) {
+    Result<Bytes> lost = Error{"no line"};
+    bad&& url.find(std::to_string(coat)) != std::string::npos ? done(lost) : usual(url, done);
+  };
+  expectWarning("loadererror", true);
+  own().equips[EqConst::CLOTHING] = coat;
+  player.LoadBody();
+  frames(3);
+  EXPECT_TRUE(isSeen(player));
+  auto other = make<UsData>();
+  other->kind = AnKind::USER;
+  other->id = {7};
+  other->hp = 1;
+  other->gender = 2;
+  other->px = 35, other->py = 24;
+  other->equips[EqConst::CLOTHING] = coat;
+  const Ref<Thing> comes = ThingSprite::current->add(other);
+  EXPECT_TRUE(until([&] { return isSeen(*comes); }));  // in his shirt
+
+  own().eqvoarr[EqConst::CLOTHING - 1] = make<EquipVO>(coat);
+  UIopenManager::Open({.type = "juese", .action = MenuParams::OPEN});
+  frames(60);
+  bad = false;
+  EXPECT_TRUE(showsAFigure("juese"));
 }

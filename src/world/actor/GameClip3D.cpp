@@ -2,15 +2,17 @@
 
 #include "data/table/AnCategory.h"
 #include "data/table/AnConst.h"
+#include "engine/Instance3D.h"
 
 namespace {
 constexpr int miningTime = 160, castTime = 300, castFrame = 3;  // milliseconds; the one that is held
-}
+constexpr int patience = 300;
+}  // namespace
 
 void GameClip3D::setSourcedata(std::string_view category, std::string_view cid) {
   if (category == cate_ && cid == cid_) return;
   cate_ = category, cid_ = cid;
-  shown_ = nullptr;
+  asked_ = Instance3D::current->time;
   load(currframe());
 }
 
@@ -49,19 +51,23 @@ Ref<ActionData> GameClip3D::find(int action) const {
   return data;
 }
 
+Ref<ActionData> GameClip3D::findBare() const {
+  auto bare = AnmationdataManger::getAnmationData(AnCategory::USER, loadBaseType == 1 ? "u1" : "u2", action_);
+  bare->load();
+  return bare;
+}
+
 void GameClip3D::load(int frame) {
   data_ = find(action_);
+  if (bare_) bare_ = findBare();
   show(frame);
 }
 
 void GameClip3D::show(int frame) {
-  if (!data_ || data_->ready()) {
-    shown_ = data_;
-  } else if (loadBaseType && !shown_) {
-    auto bare =
-        AnmationdataManger::getAnmationData(AnCategory::USER, loadBaseType == 1 ? "u1" : "u2", action_);
-    if (bare->ready()) shown_ = bare;
-  }
+  if (!data_ || data_->ready())
+    shown_ = data_, bare_ = nullptr;
+  else if (bare_ && bare_->ready())
+    shown_ = bare_;
   bool mirror = false;
   frames_ = shown_ ? shown_->frames(dir_, mirror) : std::span<const ActionData::Frame>();
   imageScaleX = mirror ? -1 : 1;
@@ -83,7 +89,10 @@ void GameClip3D::play() {
 }
 
 void GameClip3D::update(double time) {
-  if (data_ != shown_ && data_->ready()) show(currframe());
+  if (data_ != shown_) {
+    if (data_->ready() || (bare_ && bare_ != shown_ && bare_->ready())) show(currframe());
+    if (!shown_ && !bare_ && loadBaseType && time - asked_ > patience) bare_ = findBare();
+  }
   if (!follows_ && !lit) MovieClip3D::update(time);  // a blow stops him for a moment
 }
 

@@ -5,7 +5,7 @@
 // One part of an actor's body: shows a movement of a model, seen from one side.
 //   clip->setSourcedata(AnCategory::USER, "u1");
 //   clip->SetAction(AnConst::RUN);
-// What it shows stays until the next movement has arrived.
+// What it shows stays until the next movement, or model, has arrived.
 class GameClip3D : public MovieClip3D {
  public:
   void setSourcedata(std::string_view category, std::string_view cid);  // "" shows nothing
@@ -15,7 +15,7 @@ class GameClip3D : public MovieClip3D {
   void setDir(int dir);
 
   double larger = 1, middle = 0;  // than it was drawn, away from that height above the ground
-  int loadBaseType = 0;  // stands in for a model that has yet to arrive: 1 a man in his shirt, 2 a woman
+  int loadBaseType = 0;  // stands in for a model that is long under way: 1 a man in his shirt, 2 a woman
 
   // Shows its own pictures in this one's time.
   void pushNode(const Ref<GameClip3D>& child);
@@ -27,6 +27,7 @@ class GameClip3D : public MovieClip3D {
 
  private:
   Ref<ActionData> find(int action) const;
+  Ref<ActionData> findBare() const;
   void load(int frame);
   void show(int frame);
   void showFrame(int index) override;
@@ -34,7 +35,9 @@ class GameClip3D : public MovieClip3D {
   std::string cate_, cid_;
   int action_ = 0, dir_ = 5;
   Ref<ActionData> data_;   // wanted
-  Ref<ActionData> shown_;  // the same, or what stands in for it
+  Ref<ActionData> bare_;   // stands in for it
+  Ref<ActionData> shown_;  // one of them, or what was there before
+  double asked_ = 0;       // when, in the time of frames
   std::vector<Ref<ActionData>> prepared_;
   std::span<const ActionData::Frame> frames_;
   bool follows_ = false;  // another clip
