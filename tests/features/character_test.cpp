@@ -1,5 +1,6 @@
 #include "data/table/EqConst.h"
 #include "data/text/ErrorUtil.h"
+#include "game/RedDot.h"
 #include "item/Owner.h"
 #include "item/PlayerProControl.h"
 #include "layout/chenghao_chUI.h"
@@ -14,6 +15,7 @@
 #include "layout/user_eqUI.h"
 #include "people/Guild.h"
 #include "people/OtherPlayer.h"
+#include "quest/Tower.h"
 #include "realm/Crowd.h"
 #include "support/Screen.h"
 
@@ -88,8 +90,14 @@ TEST_F(Myself, wearsATitleThatHeHasAndNoOther) {
 
 TEST_F(Myself, canDoWhatTheTowerHasTaughtHim) {
   constexpr int talents = 4, faster = 255;  // by two hundredths
-  role().set("tower", 99);
+  constexpr int cleared = 801703;
   own({{10001, 102101101, 1}});
+  own().trangeLvl = 1;
+  until([] { return !asks(103108); });
+  Tower::state.dangguan = 99;
+  role().set("tower", 99);
+  realm->player(role()["id"].l())->push(cleared);
+  EXPECT_TRUE(until([] { return RedDot::lit("juese.4"); }));
   UIopenManager::Open({.type = "juese", .index = talents, .action = MenuParams::OPEN});
   const int healthy = Character::healthOf(role());
   for (size_t learned = 1; learned <= 4; ++learned) {
