@@ -89,7 +89,9 @@ class Gathering : public BaseControl {
     ended(node, code);
   }
   void ended(Int64 node, int code) {
-    if (code && node == node_) end();  // 0: with the line, and he goes on when that is back
+    if (node != node_) return;
+    end();
+    if (!code) resumes_ = node;  // the line broke: he goes on when it is back
   }
   void begun(Int64 node) {
     if (node != node_) return;  // given up meanwhile

@@ -313,6 +313,9 @@ TEST_F(Play, gathersWhatGrowsUntilItIsGone) {
   TaskUtil::follow("10200,509010001,0,0");  // a red mushroom
   EXPECT_TRUE(until([&] { return GlobalVar::caiji; })) << texts();
   EXPECT_TRUE(seen("bar_jindu"));
+  const Int64 gone{1}, mushroom = ThingUtil::getProBase("")->data->id;
+  for (Int64 plant : {gone, mushroom}) SendEvent(EventControl::reachThing, int(AnKind::PRODUCE), plant);
+  EXPECT_TRUE(until([&] { return GlobalVar::caiji; })) << "somebody was faster at the first one";
   auto near = [] { return ThingUtil::getThingsByKind(AnKind::PRODUCE).size(); };
   size_t before = near();
   EXPECT_TRUE(until([&] { return !GlobalVar::caiji; }));
