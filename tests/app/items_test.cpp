@@ -130,6 +130,14 @@ TEST_F(Owner, hasThePowerOfANewLevelAlsoAfterTheNextSignIn) {
   UseItem::userItem(*getVoByCid(level));
   EXPECT_TRUE(until([&] { return own.lvl == 43 && own.zhandou > before; }));
   EXPECT_EQ(own.exp.value(), learnt);  // towards the next one
+
+  constexpr int lamp = 15, most = 9000;  // of life
+  const int healthy = own.maxhp, power = own.zhandou;
+  Value(realm->account("yunhai")["roles"][0]).set("oil", Value::list({most}));
+  ask(101103, lamp, 0);
+  EXPECT_TRUE(until([&] { return own.zhandou > power; }));
+  EXPECT_GT(own.maxhp, healthy);
+  EXPECT_EQ(own.hp, own.maxhp);
   int grown = own.zhandou;
   SendEvent(EventControl::restGame);
   tap("close");

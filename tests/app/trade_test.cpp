@@ -148,4 +148,7 @@ TEST_F(Trader, twoTradeWhatBothHaveSeenAndSellByAuction) {
   tap("but_lingqu");
   EXPECT_TRUE(patiently([] { return own().yb == 500 + 108; })) << own().yb;
   EXPECT_EQ(his()["money"]["yb"].i(), 500 - 120);
+
+  Character(*realm, *realm->player(his()["id"].l())).setLevel(56);  // from then on one may fight him
+  EXPECT_TRUE(patiently([&] { return himself() && static_cast<Animal*>(himself())->anData().lvl == 56; }));
 }

@@ -189,6 +189,15 @@ void Fights::refresh(Somebody& one, int mana) {
   if (mana > 0 && one.spent > 0) setMana(one, manaOf(one) + std::min(one.spent, mana));
 }
 
+void Fights::tellLeft(Somebody& player) {
+  if (!player.role.has("hp")) {
+    wound(player, player, -1, quietly);
+    player.role.erase("hp");
+  }
+  setMana(player, manaOf(player));
+  if (player.role.has("inner")) setShield(player, player.role["inner"]["lost"].i());
+}
+
 // Up to the foe, who is thrown back when it arrives.
 void Fights::charge(Somebody& me, const Somebody& foe) { fly(me, before(me, foe), true); }
 Point Fights::before(const Somebody& me, const Somebody& foe) {

@@ -19,6 +19,7 @@ class Fights {
   void getUp(Somebody& dead);  // where he lies
   static int manaOf(const Somebody& one);
   void refresh(Somebody& one, int mana);  // so much of what he has spent comes back
+  void tellLeft(Somebody& player);        // of all that he can have, which may be more by now
 
   // For those who fight by themselves.
   struct Blow {

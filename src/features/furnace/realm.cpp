@@ -36,7 +36,7 @@ int Character::lampOf(const Value& role) {
   return 0;
 }
 
-const Rules lampRules([](Realm& realm, const Ref<Crowd>& crowd) {
+const Rules lampRules([](Realm& realm, const Ref<Crowd>&) {
   realm.effect("lamp", [&realm](Guest& guest, const Value& value, int count) {  // [part, points]
     Character me(realm, guest);
     auto lamp = std::ranges::find(Goals::lamps, value[0].i(), &Goals::Lamp::part);
@@ -56,7 +56,7 @@ const Rules lampRules([](Realm& realm, const Ref<Crowd>& crowd) {
   });
 
   // The next star. A client names what is there, or the part of the body while nothing is.
-  realm.on(101103, [&realm, crowd](Guest& guest, SimpleMsg& m) {
+  realm.on(101103, [&realm](Guest& guest, SimpleMsg& m) {
     Character me(realm, guest);
     int named = m.readInt(), place = m.readInt();
     auto lamp = std::ranges::find(Goals::lamps, place, &Goals::Lamp::points);
@@ -74,7 +74,7 @@ const Rules lampRules([](Realm& realm, const Ref<Crowd>& crowd) {
     SimpleCmd now(800004);
     now.write(me.id()).write(lamps);
     for (int i = 0; i < int(std::size(Goals::lamps)); ++i) now.write(i == place ? next : 0);
-    crowd->isThere(guest) ? crowd->tell(me.data["id"].l(), now) : guest.send(now);
+    me.tellAround(now);
     pour(guest, me, place, -cost);
     guest.reply(m);
     me.tellAttributes();
