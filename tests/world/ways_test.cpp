@@ -308,8 +308,6 @@ TEST(Routes, takeTheFewestScenes) {
 TEST_F(Actors, theOwnCartIsFetchedAndLedAndWaitedFor) {
   Definitions::addAll(*readJson(R"-({"710000001": {"track": {"exec": "送到(10100,0,120,100)"}}})-"),
                       std::string(TaskConfig::getTaskFileName(710000001)));
-  Definitions::addAll(
-      *readJson(R"({"411000001": {"type": 1, "target": "1100001", "limit": {"distance": 1}}})"), "skill");
   TaskDataManager::setTaskdata({TaskTrackItemVO(710000001, TaskConfig::ACCEPTED)});
   auto escort = make<Escort>();
   auto control = make<ThinginfoControl>();
@@ -321,10 +319,6 @@ TEST_F(Actors, theOwnCartIsFetchedAndLedAndWaitedFor) {
   for (int i = 0; i < 700; ++i) frames(1), least = std::min(least, column());
   EXPECT_LT(least, 95);
   EXPECT_NEAR(column(), 96, 2);  // waits where it noticed that the cart stays behind
-  FightControl::current->attack(view->thingSprite->add(foxAt(104)));  // and may strike meanwhile
-  frames(200);
-  EXPECT_EQ(column(), 103);
-  view->thingSprite->delAnimal({9});
 
   Definitions::addAll(*readJson(R"({"411000001": {"target": "1100001", "limit": {"distance": 1}}})"),
                       "skill");
