@@ -37,6 +37,7 @@ class AutoRoute : public BaseControl {
  private:
   void depart(const AutoRouteVO& target, int mode);
   void resume();
+  void departed();
   void flown(const AutoRouteVO& target);
   void leave(int scene);
   void arrive();
@@ -46,6 +47,7 @@ class AutoRoute : public BaseControl {
   Player& player_;
   std::optional<AutoRouteVO> target_;
   std::optional<AutoRouteVO> left_;  // see departBy()
+  bool departs_ = false;             // and has set out for nowhere since he asked for it
   bool tapped_ = false;
   int looks_ = 0;  // for a plant, since he is there
 };

@@ -180,6 +180,12 @@ TEST_F(Actors, whoFliesToAPlantGathersIt) {
   frames(100);
   hears(SimpleCmd(801199).write(Int64{77}).write(herb).write("赤芝").writeShort(6).writeShort(6));
   EXPECT_TRUE(until([&] { return reached == Int64{77}; }, 5));
+
+  // And goes on to where he wants while he is away.
+  Definitions::addAll(*readJson(R"({"10200": {"exits": [{"id": 10100, "posX": 1, "posY": 1}]}})"), "scene");
+  SendEvent(EventControl::player_fly, AutoRouteVO{10100, 0, Point{4, 6}}, 1);
+  SendEvent(EventControl::player_automove, AutoRouteVO{10100, 0, Point{12, 6}});
+  EXPECT_TRUE(until([&] { return player().pathPosition() == Point{12, 6}; }, 5));
 }
 
 // The server refuses a step, or somebody charges into him.
