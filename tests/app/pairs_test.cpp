@@ -67,7 +67,8 @@ struct Busy : Person {
     Point to = from;
     for (int way : {-3, 3})
       for (Point cell : {Point{from.x + way, from.y}, Point{from.x, from.y + way}})
-        if (MapData::getInstance().isWalk(cell)) to = cell;
+        if (auto way = MapData::getInstance().findPath(cell, from); !way.empty() && way.back() == cell)
+          to = cell;
     SendEvent(EventControl::player_automove, AutoRouteVO{own().sceneId, 0, to});
     return until([&] { return UserData::getInstance().currPoint != from && isWhereTheRealmHasHim(); });
   }
