@@ -312,3 +312,24 @@ TEST_F(Returning, isSeenWhileHeWaitsForHisClothes) {
   bad = false;
   EXPECT_TRUE(showsAFigure("juese"));
 }
+
+// His line breaks as he takes his title off.
+TEST_F(Returning, wearsWhatTheServerHasHeardOf) {
+  constexpr int title = 1, wears = 100204;
+  born(30, 10100, 33, 24);
+  signIn();
+  auto shown = [] { return ThingSprite::current->player->body->numChildren(); };
+  const int bare = shown();
+  ask(wears, title, 0);
+  ASSERT_TRUE(until([&] { return shown() > bare; }));
+  realm->trouble.set("silent", true);
+  ask(wears, 0, title);
+  EXPECT_TRUE(until([&] { return !realm->account("yunhai")["roles"][0]["title"].i(); }));
+  realm->trouble.erase("silent");
+  expectWarning("连接错误");
+  realm->closeAll();
+  EXPECT_TRUE(until([] { return !sceneReady(); }));
+  EXPECT_TRUE(until([] { return sceneReady(); }));
+  EXPECT_TRUE(own().tilte.empty());
+  EXPECT_EQ(shown(), bare);
+}

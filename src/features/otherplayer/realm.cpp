@@ -13,7 +13,7 @@ const Rules lookRules([](Realm& realm, const Ref<Crowd>& crowd) {
           who = Character::copyOf(one);
           who.set("items", Character::firstThings(one["faction"].i(), one["gender"].i()));
         }
-    if (who.none()) return guest.refuse(m, Refusal::gone);
+    if (who.none()) return guest.refuse(m, Refusal::nobody);
     SimpleCmd answer = Guest::answerTo(m);
     Character::writeLook(answer, who);
     guest.send(answer);

@@ -70,7 +70,10 @@ void PlayerControl::enteredAgain(SimpleMsg& m) {
   const int before = own().hp, level = own().lvl, rank = own().vip;
   AnUtil::parsePlayerData(own(), m.body);
   constexpr int health = 1;  // it may have died meanwhile, or stand again
-  ThingSprite::current->player->fightUpdate(health, {0, 0, std::exchange(own().hp, before)});
+  Player& player = *ThingSprite::current->player;
+  player.fightUpdate(health, {0, 0, std::exchange(own().hp, before)});
+  player.LoadBody();  // what he has put on or off as the line broke
+  player.sprite->upDateName();
   SendEvent(EventControl::player_fightstate, own().fightState);
   SendEvent(EventControl::player_money_update);
   const bool rose = own().lvl > level;
@@ -83,8 +86,7 @@ void PlayerControl::enteredAgain(SimpleMsg& m) {
   SendEvent(EventControl::playerexpchange, rose);
   if (!std::exchange(ServerConfig::serverRest, false)) return;
   // It may be somewhere else by now.
-  if (own().sceneId == MapSprite::current->scene())
-    ThingSprite::current->player->goPosauto(UserData::getInstance().currPoint);
+  if (own().sceneId == MapSprite::current->scene()) player.goPosauto(UserData::getInstance().currPoint);
   MapSprite::current->sceneChange(own().sceneId);
 }
 
