@@ -65,10 +65,14 @@ TEST_F(LoginScreen, signsInAndEntersTheServerOfTheLastTime) {
   choose();
   EXPECT_EQ(ServerConfig::userID, "shen");
   EXPECT_EQ(login->denglu2->lab_fu->text(), "雾起青石");
-  tap(*login->denglu2->checkBox);
-  enter();
-  EXPECT_EQ(told(), "请先阅读并同意用户协议");
-  tap(*login->denglu2->checkBox);
+  for (bool waits : {false, true}) {
+    DoraruUtil::marksKnown = false;
+    if (waits) enter();
+    tap(*login->denglu2->checkBox);
+    if (!waits) enter();
+    EXPECT_EQ(told(), "请先阅读并同意用户协议");
+    tap(*login->denglu2->checkBox);
+  }
   enter();
   enter();  // an impatient finger enters once
   ASSERT_TRUE(until([this] { return !entered.empty(); }));

@@ -249,9 +249,10 @@ void MLogin::refreshMarks() {
 }
 
 void MLogin::enter() {
-  if (!denglu2->checkBox->selected()) return tell("请先阅读并同意用户协议");
   const Value& server = selectData_;
   if (server.none() || !denglu2->visible()) return;  // the account was switched in the meantime
+  busy(false);                                       // also while he waited he can think better of it
+  if (!denglu2->checkBox->selected()) return tell("请先阅读并同意用户协议");
   preSelect_ = server["isp"].i();
   if (std::string reason = closedReason(server); !reason.empty()) return refuse(reason);
   const Handler<int> failed = on(this, [this] {
