@@ -98,11 +98,13 @@ TEST_F(LoginScreen, leadsEachAccountToItsOwnServer) {
 // An answer that comes when he types another name does not sign him in under his hands.
 TEST_F(LoginScreen, forgetsTheAccountThatHasLeft) {
   realm->web->delay = 3000;
-  signIn();
-  tap(*login->btn_zx);
-  until([] { return false; });
-  EXPECT_TRUE(login->denglu1->visible());
-  EXPECT_FALSE(login->denglu1->btn_denglu->disabled());
+  for (bool signedOut : {false, true}) {  // by the channel, which begins anew
+    signIn();
+    signedOut ? login->init() : tap(*login->btn_zx);
+    until([] { return false; });
+    EXPECT_TRUE(login->denglu1->visible()) << signedOut;
+    EXPECT_FALSE(login->denglu1->btn_denglu->disabled());
+  }
 }
 
 TEST_F(LoginScreen, refusesAWrongPasswordAndTakesTheRightOne) {

@@ -90,7 +90,9 @@ MLogin::MLogin(const Value& servers) : isPhone_(throughChannel()) {
 
 void MLogin::place() { coverScreen(*ditu); }
 
+// Whoever turns to something else, or comes back from the game, no longer waits for an answer.
 void MLogin::busy(bool waiting) {
+  if (asked_) asked_->cancel();
   clip_dengdai->setVisible(waiting);
   for (UIButton* button : {denglu1->btn_denglu.get(), denglu2->clip_game.get(), denglu2->but_di.get()})
     button->setDisabled(waiting);
@@ -201,7 +203,6 @@ void MLogin::gotoLogin() {
 }
 
 void MLogin::switchAccount() {
-  if (asked_) asked_->cancel();  // for the other one
   LocalValueUtil::clean();
   if (isPhone_) QuickMgr::Instance().quickLoginOut();
   openNewLogin();
