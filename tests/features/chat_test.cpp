@@ -73,6 +73,12 @@ struct Chat : Screen, InGame {
       return false;
     });
   }
+  // Somebody whose process has a clock of its own, and on a busy machine little time.
+  bool heardOfPartner(const std::string& text, int channel = ChatUtil::PRIVATE) {
+    for (int i = 0; i < 30; ++i)
+      if (heard(text, channel)) return true;
+    return false;
+  }
   void pass(int milliseconds) {
     until([&, end = Clock::now() + milliseconds] { return Clock::now() >= end; }, 10);
   }
@@ -464,14 +470,13 @@ TEST_F(Chat, twoClientsTalkInAllChannelsAndShowWhatTheyHave) {
   Value(realm->state["accounts"][ServerConfig::userID]["roles"][0]).set("items", horns);
   realm->newcomer.set("items", horns);
   auto partner = std::make_unique<Partner>(*realm, "Chat2.DISABLED_partner");
-  for (int i = 0; i < 30 && !heard("我来了", ChatUtil::PRIVATE); ++i) {
-  }
+  ASSERT_TRUE(heardOfPartner("我来了"));
   Int64 who;
   for (int channel : {ChatUtil::WORLD, ChatUtil::FAMILY, ChatUtil::TEAM, ChatUtil::NEAR, ChatUtil::PRIVATE,
                       ChatUtil::VOICE}) {
     SCOPED_TRACE(channel);
     say(channel, "有人吗？", "小满");
-    ASSERT_TRUE(heard("听见了", channel));
+    ASSERT_TRUE(heardOfPartner("听见了", channel));
     const ChatVO& answer = *ChatUtil::lines(channel).back();
     EXPECT_EQ(answer.data.sendName.shown(), "小满");
     who = answer.data.id;
@@ -521,8 +526,7 @@ TEST_F(Chat, spokenWordsGoWhereTheWindowStoodWhenTheFingerCameDown) {
   Heard loud;
   CanSpeak speaks(realm->url());
   Partner partner(*realm, "Chat2.DISABLED_partner");
-  for (int i = 0; i < 30 && !heard("我来了", ChatUtil::PRIVATE); ++i) {
-  }
+  ASSERT_TRUE(heardOfPartner("我来了"));
   auto open = [](int channel) {
     UIopenManager::Open({.type = "mobileChat", .index = channel, .action = MenuParams::OPEN});
   };
