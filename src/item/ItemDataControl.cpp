@@ -16,7 +16,7 @@ constexpr size_t leastRecord = 28;  // bytes
 class ItemDataControl : public BaseControl {
  public:
   ItemDataControl() {
-    forward(EventControl::s_itemlistbuyseq, 100301);
+    pushMeagss(EventControl::s_itemlistbuyseq, on<&ItemDataControl::want>(this));
     onMessage(500301, on<&ItemDataControl::listed>(this));
     onReply(800121, on<&ItemDataControl::added>(this));
     onReply(800122, on<&ItemDataControl::removed>(this));
@@ -26,17 +26,26 @@ class ItemDataControl : public BaseControl {
             }));
     onReply(802205, on<&ItemDataControl::want>(this, int(sTejie)));  // a piece of a special ring was put on
     onReply(800227, on(this, [](SimpleMsg& m) { ItemDataManager::take(m.readInt(), 0); }));
-    pushMeagss(EventControl::back, on<&ItemDataControl::wantAll>(this));  // anything may have moved
+    pushMeagss(EventControl::back, on<&ItemDataControl::wantAll>(this));
+    con->events.pushMeagss(ConnectEvent::CONNECTION_ERROR, on<&ItemDataControl::lost>(this));
     wantAll();
   }
 
  private:
   static constexpr int moved = 9;
 
-  void want(int where) { ask(100301, where).quiet(); }
+  void want(int where) {
+    ask(100301, where).quiet().orElse(on(this, [this, where] {
+      if (con->IsConnect()) ItemDataManager::sorted(where);
+    }));
+  }
   void wantAll() {
     for (int where : lists) want(where);
     if (!ItemDataManager::items(sCangKu).empty()) want(sCangKu);
+  }
+  void lost() {  // anything may move before it is told again
+    for (int where : lists) ItemDataManager::sorts(where);
+    if (!ItemDataManager::items(sCangKu).empty()) ItemDataManager::sorts(sCangKu);
   }
 
   void listed(SimpleMsg& m) {

@@ -99,8 +99,9 @@ std::vector<EquipVO*> getEquipByPart(int part);  // the best in the bag, the two
 inline bool isPair(int part) { return part == 4 || part == 6; }  // the next part is the other one
 inline bool isTreasure(int part) { return part >= 19 && part <= 23; }
 
-// The server sorts what lies there. Until it has told the new places, however long that takes, nothing is
-// done with what seems to lie in one: ItemAt sees to that, and whoever names places himself asks first.
+// The server sorts what lies there, or may have while the line was broken. Until it has told the new places,
+// however long that takes, nothing is done with what seems to lie in one: ItemAt sees to that, and whoever
+// names places himself asks first.
 bool sorts(int where);      // false: it does so already
 void sorted(int where);     // or nobody will tell
 bool isSorted(int where);   // it does so no longer

@@ -222,7 +222,7 @@ void UseItem::sort(int where) {
   App::sound(Soundconfig::zhengli);
   if (!ItemDataManager::sorts(where)) return;
   ConnectionManager::gate().Send(SimpleCmd(100302).write(where));
-  ask(100301, where).quiet().orElse(on([where] { ItemDataManager::sorted(where); }));
+  SendEvent(s_itemlistbuyseq, where);
 }
 
 int UseItem::left(const std::string& cid) {

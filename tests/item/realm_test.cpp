@@ -69,9 +69,15 @@ TEST_F(Owner, wearsAndThrowsAwayWhatHisBagHadNoRoomFor) {
 
 TEST_F(Owner, looksIntoItsPlacesAgainAfterALostConnection) {
   own({{20001, 102101001}, {10001, 102101002}});
-  role().set("items", Value::list({Value::object({{"seq", 20004}, {"cid", 320000010}, {"count", 2}})}));
+  constexpr int stone = 320000010;
+  role().set("items", Value::list({Value::object({{"seq", 20001}, {"cid", stone}, {"count", 2}})}));
+  ConnectionManager::gate().events.SendEvent(ConnectEvent::CONNECTION_ERROR, 0);
+  UseItem::s_diuqi(*getVobyseq(20001));  // the sword that he still sees there
   Bag::tell(SimpleCmd(500004));
-  becomes("20004:魂石x2 ");
+  UseItem::s_diuqi(*getVobyseq(20001));
+  becomes("20001:魂石x2 ");
+  until([] { return false; });
+  EXPECT_EQ(count(stone), 2);
 }
 
 // The line stands still while the server sorts.
