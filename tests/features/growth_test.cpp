@@ -174,6 +174,7 @@ TEST_F(Grows, aTreasureThatWasTakenOffComesBackAsItWas) {
   ASSERT_TRUE(until([] { return getBodyEquipByCid(bell); }));
   EXPECT_EQ(getBodyEquipByCid(bell)->reglvl(), 5);
   EXPECT_FALSE(getItemCntByItemCid(bell));
+  EXPECT_EQ(TipsButView::offered(*getBodyEquipByCid(bell)), std::vector{TipsButView::XIEXIA});  // no forge
 }
 
 // Its button asks for the first skill by itself, once more when the line was lost, and glows while it helps.
