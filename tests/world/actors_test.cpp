@@ -96,6 +96,12 @@ TEST_F(Actors, othersComeWalkAndGoAsTheServerTells) {
   for (double away : {90, 100}) player().goPosauto({away, 100});
   frames(30);
   EXPECT_EQ(asked.size(), 2);
+
+  told(playerAt(other, "s1.玄微子", 103, 100));
+  told(walkOf(other, {{104, 100}, {105, 100}, {106, 100}}));
+  told(SimpleCmd(800006).write(other));  // as he walks on
+  frames(60);
+  EXPECT_EQ(scene.thingList().size(), 1);
 }
 
 TEST_F(Actors, whatLiesGrowsBurnsAndRollsComesOnceUntilItGoes) {

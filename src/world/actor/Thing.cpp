@@ -58,8 +58,8 @@ bool Thing::isInView() const {
 }
 
 void Thing::updateInViewState() {
-  if (isInView() == inView_) return;
-  if (inView_) return removed();
+  if (gone_ || isInView() == inView_) return;
+  if (inView_) return removed(false);
   inView_ = true;
   if (!onMap()) presence_.now = faint;
   ThingSprite::current->addChildThing(this);
@@ -69,7 +69,8 @@ void Thing::updateInViewState() {
   upDateLook();
 }
 
-void Thing::removed() {
+void Thing::removed(bool forGood) {
+  gone_ = forGood;
   if (!std::exchange(inView_, false)) return;
   ThingSprite::current->removeChildThing(this);
   fadeTo(0, fadeTime);
