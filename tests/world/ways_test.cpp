@@ -102,6 +102,23 @@ TEST_F(Actors, anExitIsAskedForOnceAndWhoIsRefusedGoesOn) {
   EXPECT_TRUE(until([&] { return asked == 4; }, 4));
 }
 
+TEST_F(Actors, whoeverWantsToGoElsewhereAsHeLeavesGoesOnFromThere) {
+  Definitions::addAll(*readJson(R"({
+      "10100": {"exits": [{"id": 10200, "posX": 104, "posY": 100}, {"id": 10300, "posX": 90, "posY": 100}]},
+      "10200": {"exits": [{"id": 10100, "posX": 9, "posY": 7}]}})"),
+                      "scene");
+  view->thingSprite->sceneChanged();
+  std::vector<int> left;
+  Weak<Guest> guest;
+  realm->on(100102, [&](Guest& from, SimpleMsg& m) { guest = &from, left.push_back(m.readInt()); });
+  SendEvent(EventControl::player_automove, AutoRouteVO{.sceneId = 10200, .thingId = 0});
+  ASSERT_TRUE(until([&] { return left.size() == 1; }, 5));
+  SendEvent(EventControl::player_automove, AutoRouteVO{.sceneId = 10300, .thingId = 0});
+  frames(20);
+  guest->push(500102, 10200, int16_t(2), int16_t(1));
+  EXPECT_TRUE(until([&] { return left == std::vector{10200, 10100}; }, 5));
+}
+
 // The server tells of the one right after the other.
 TEST_F(Actors, whoeverIsThrownAsHeLeavesArrivesWhereTheServerHasHim) {
   auto scene = make<ThinginfoControl>();

@@ -33,6 +33,7 @@ class Player : public User {
   void cancelAllPath();   // stops on that cell
   bool leave(int scene);  // through the exit on its cell; false when it may not
   void leaveAgain();      // it still wants to go where the exit leads in which it stands
+  bool isLeaving() const { return control_->leaving(); }
 
   const Ref<AutoRoute> route = make<AutoRoute>(*this);
 
