@@ -19,7 +19,8 @@ class RBPPatchLoader : public Counted {
   void pause();
 
   int64_t byteLoaded = 0, byteTotal = 1;
-  void getProgress();  // from an earlier run; 0 of 1 when there was none
+  bool hasNoRoom = false;  // on the device: it goes on when there is some
+  void getProgress();      // from an earlier run; 0 of 1 when there was none
 
  private:
   void arrived(const HttpReply& reply, ByteView bytes);

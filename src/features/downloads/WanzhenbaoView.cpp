@@ -30,8 +30,6 @@ int state() {
 class WanzhenbaoView : public wanzhengbaoUI {
  public:
   WanzhenbaoView() {
-    constexpr int hint = 200721;
-    lab_wifi->setText(ErrorUtil::get(hint));
     get_stop->clickHandler = on([] { SendEvent(EventControl::sendlvlaward, gift, 0, 0); });
     get_xiazai->clickHandler = on(this, [this] {
       loads_ = !loads_;
@@ -56,7 +54,9 @@ class WanzhenbaoView : public wanzhengbaoUI {
     wanAward_data();
   }
   void wanAward_data() {
+    constexpr int hint = 200721;
     constexpr int64_t mega = 1 << 20;
+    lab_wifi->setText(loader_->hasNoRoom ? ErrorUtil::get("downloads.full") : ErrorUtil::get(hint));
     const int64_t done = loader_->byteLoaded, all = std::max<int64_t>(1, loader_->byteTotal);
     const bool whole = done >= all;
     const int percent = int(done * 100 / all);
