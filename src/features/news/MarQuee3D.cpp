@@ -7,7 +7,8 @@
 #include "hud/sideInset.h"
 #include "ui/stage/App.h"
 
-static std::deque<Weak<MarQuee3D>>& all = GlobalVar::fresh<std::deque<Weak<MarQuee3D>>>();  // the first one passes
+static std::deque<Weak<MarQuee3D>>& all =
+    GlobalVar::fresh<std::deque<Weak<MarQuee3D>>>();  // the first one passes
 
 void MarQuee3D::place(UIBase3D& strip) {
   constexpr double left = 488, top = 189;

@@ -1,8 +1,8 @@
 #pragma once
 #include "ui/UILabel.h"
 
-// A window through which a line passes, from right to left. All of them lie in one place, beside the next goal
-// and below the events in the corner: each waits until the lines before its own have passed.
+// A window through which a line passes, from right to left. All of them lie in one place, beside the next
+// goal and below the events in the corner: each waits until the lines before its own have passed.
 class MarQuee3D : public UIBase3D {
  public:
   static constexpr double wide = 520;  // with whoever speaks

@@ -64,7 +64,7 @@ class Thing : public MapPoint {
 
   Point cell_;
   bool inView_ = false, hidden_ = false;
-  bool gone_ = false;  // though it may still take some steps as it fades
+  bool gone_ = false;      // though it may still take some steps as it fades
   Fade presence_, shade_;  // how much it is there; how much of it a crown or an awning leaves to see
   double stateAlpha_ = 1;
   double flash_ = 0, aside_ = 0;  // of the blow: the milliseconds that are left, and to which side it pushes
