@@ -51,6 +51,7 @@ DY::DY(Ref<GenTree> tree, Values arguments) : tree_(std::move(tree)) {
 }
 
 void DY::makeBase(const Values& arguments) {
+  Step step;  // a class may have itself among its bases
   if (GenTree::hasScript(tree_->baseClass)) {
     super_ = Script::New(tree_->baseClass, arguments);
     return;

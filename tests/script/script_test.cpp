@@ -193,6 +193,8 @@ TEST_F(Scripts, failAlone) {
   EXPECT_TRUE(fool->call("forever").none());
   expectWarning("左值取值失败");
   EXPECT_EQ(fool->call("calls").i(), 2);
+  Script::LoadFromString("class Lantern extends Lantern { }");
+  EXPECT_THROW(Script::New("Lantern"), ScriptError);
 }
 
 TEST_F(Scripts, refuseWhatTheGrammarDoesNotKnow) {
