@@ -45,7 +45,8 @@ class EffectEditor : public BaseControl {
   }
 
   void remove() {
-    if (picked_) ThingSprite::current->delAnimal(picked_->data->id);
+    if (picked_) ThingSprite::current->removeThing(picked_);
+    picked_ = nullptr;
   }
 
   void save() const {

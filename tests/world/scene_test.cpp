@@ -1,7 +1,10 @@
 #include "world/Scene.h"
 
 #include "data/table/AnKind.h"
+#include "engine/effect/EffectUtil.h"
 #include "format/Json.h"
+#include "game/Feature.h"
+#include "game/GMControl.h"
 #include "game/ScenceLoading.h"
 #include "world/actor/ThingUtil.h"
 #include "world/map/SceneMood.h"
@@ -125,6 +128,16 @@ TEST_F(Scene, whatADayBringsGoesWithIt) {
   EXPECT_EQ(there(), "lamp boat ");
   SceneMood::change({});
   EXPECT_EQ(there(), "moths ");
+
+  // So does what is placed by command.
+  expectWarning("no such layout");
+  const auto controls = Feature::enter();
+  const Value pack = std::exchange(EffectUtil::packobj, *readJson(R"({"eff": {"fern": []}})"));
+  GMControl::instance->Cheek("@add fern", true);
+  EXPECT_EQ(there(), "moths fern ");
+  GMControl::instance->Cheek("@delete", true);
+  EXPECT_EQ(there(), "moths ");
+  EffectUtil::packobj = pack;
 }
 
 TEST_F(Scene, aTapIsAWalk) {
