@@ -149,9 +149,10 @@ int pick(Crowd& crowd, Character&, Guest& guest, SimpleMsg& m) {
 }
 int beginToGather(Crowd& crowd, Character&, Guest& guest, SimpleMsg& m) {
   int64_t node = readId(m);
-  const bool stops = m.readInt();
-  if (stops) crowd.wilds.stopGathering(guest);
-  guest.answer(m, stops ? 0 : crowd.wilds.gather(guest, node, false));
+  if (m.readInt())  // he gives it up, and waits for no answer
+    crowd.wilds.stopGathering(guest);
+  else
+    guest.answer(m, crowd.wilds.gather(guest, node, false));
   return 0;
 }
 int gather(Crowd& crowd, Character&, Guest& guest, SimpleMsg& m) {
