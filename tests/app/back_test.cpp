@@ -286,10 +286,10 @@ TEST_F(Returning, isSeenWhileHeWaitsForHisClothes) {
   Player& player = *ThingSprite::current->player;
   auto isSeen = [](const Thing& who) { return bool(who.body->getPart(MulitBody::BODY)->drawable); };
   ASSERT_TRUE(until([&] { return isSeen(player); }));
-  bool bad = true;
-  Engine3D::io.fetch = [&bad, usual = Engine3D::io.fetch](const std::string& url, IO::Fetched done) {
+  const auto usual = Engine3D::io.fetch;
+  Engine3D::io.fetch = [usual](const std::string& url, IO::Fetched done) {
     Result<Bytes> lost = Error{"no line"};
-    bad&& url.find(std::to_string(coat)) != std::string::npos ? done(lost) : usual(url, done);
+    url.find(std::to_string(coat)) != std::string::npos ? done(lost) : usual(url, done);
   };
   expectWarning("loadererror", true);
   own().equips[EqConst::CLOTHING] = coat;
@@ -309,7 +309,7 @@ TEST_F(Returning, isSeenWhileHeWaitsForHisClothes) {
   own().eqvoarr[EqConst::CLOTHING - 1] = make<EquipVO>(coat);
   UIopenManager::Open({.type = "juese", .action = MenuParams::OPEN});
   frames(60);
-  bad = false;
+  Engine3D::io.fetch = usual;
   EXPECT_TRUE(showsAFigure("juese"));
 }
 

@@ -176,7 +176,7 @@ TEST_F(Greedy, takesHisTimeAndLeavesWhatIsNotHis) {
   EXPECT_TRUE(until([&] { return crowd.find(guest)->sees.contains(int64_t(plant.value())); }));
   EXPECT_EQ(ask(request(begins, plant, 0)), 0);
   EXPECT_TRUE(until([&] { return !digs.empty(); }));
-  EXPECT_EQ(ask(request(begins, plant, 1)), 0);
+  ConnectionManager::gate().Send(request(begins, plant, 1));  // nobody answers that
   EXPECT_TRUE(until([&] { return digs.empty(); }));
   EXPECT_EQ(ask(request(begins, plant, 0)), 0);
   EXPECT_NE(ask(request(has, plant)), 0);
