@@ -137,7 +137,7 @@ class MeirihuoDongView : public meirihuodongUI {
     auto way = TaskUtil::getAutoVobyTaskStr(now_["open"].s());
     if (!way) return;
     close();
-    SendEvent(EventControl::player_automove, *way);
+    TaskUtil::walk(*way);
   }
   void join() {
     constexpr int needsLevel = 140080, needsRebirth = 140083;

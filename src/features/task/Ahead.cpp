@@ -79,7 +79,7 @@ void Ahead::go() {
   if (!route || SceneKind::findMapPath(own().sceneId, route->sceneId))
     LocalValueUtil::setValue(key(), step.level);
   if (route)
-    SendEvent(EventControl::player_automove, *route);
+    TaskUtil::walk(*route);
   else
     TaskUtil::exeOpenParams(way);
   follow();  // the tracker tells of the next one
