@@ -11,6 +11,7 @@ class MobileReceivePromptView : public UI3D {
   MobileReceivePromptView();
 
  private:
+  void follow();
   void place(bool free);
   void keep(int lines);  // the last ones
   void push(const std::string& text);
