@@ -228,6 +228,7 @@ class Load : public Counted {
     request.url = rootFor(path_) + path_;
     if (hasManifest()) request.url += "?" + (there.empty() ? "null" : there);
     request.from = parts_.size();
+    request.most -= request.from;
     request.progress = on(this, [this, from = request.from](int64_t received, int64_t expected) {
       progress_(from + received, expected ? from + expected : 0);
     });
