@@ -302,7 +302,8 @@ const Feature feature = Feature()
                                      .label = "skill.title",
                                      .window = "juese",
                                      .tapped = [] { UIopenManager::Open({.type = "juese", .index = 1}); },
-                                     .order = 2})
+                                     .order = 2,
+                                     .dot = "juese.1"})
                             .gate("juese", [](MenuParams& want) {
                               if (!UIopenManager::isKnown("juese")) want.type = "jineng";
                             });
