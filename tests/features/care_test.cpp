@@ -166,6 +166,7 @@ TEST_F(Thirsty, fleesWithTheSlipsBesideHisBag) {
   App::addChild(button);
   button->show(slip);
   Bag::add({place, slip, 7});
+  Loop::step();
   EXPECT_TRUE(std::ranges::any_of(button->children(), [](const Ref<Node3D>& part) {
     auto* count = dynamic_cast<UILabel*>(part.get());
     return count && count->text() == "7";
