@@ -87,10 +87,10 @@ bool QuadBatch::begin(TextureSet& texture, const Style& style) {
   style_ = style;
   if (&texture != texture_) {
     texture_ = nullptr;
-    if (!texture.update(*Instance3D::current)) return false;
     auto end = textures_.begin() + textureCount_;
     auto found = std::find(textures_.begin(), end, &texture);
     if (found == end) {
+      if (!texture.update(*Instance3D::current)) return false;
       if (textureCount_ >= mostTextures) flush();
       found = textures_.begin() + textureCount_++;
       *found = &texture;
