@@ -39,7 +39,7 @@ TEST(Font, drawsChineseAndItsGlow) {
   Glyph glyph = font.glyph(U'岚', 24);
   EXPECT_NEAR(font.advance(U'岚', 24), 24, 1);
   EXPECT_GT(glyph.width, 15);
-  Glyph soft = glow(glyph, 2);
+  Glyph soft = glow(glyph);
   EXPECT_EQ(soft.width, glyph.width + 4);
   EXPECT_EQ(soft.left, glyph.left - 2);
   int darker = 0;  // under the strokes the glow is at least half dense
