@@ -2,6 +2,7 @@
 
 #include "base/Clock.h"
 #include "game/NewSoundControl.h"
+#include "platform/Worker.h"
 #include "support/Heard.h"
 #include "support/Screen.h"
 
@@ -26,6 +27,7 @@ struct Sounds : testing::Test, Screen {
     for (; milliseconds > 0; milliseconds -= 50) {
       Clock::advance(50);
       Loop::step();
+      Worker::wait();
     }
   }
 
