@@ -44,7 +44,6 @@ TEST(Offers, areReachedByTheRuleOfTheirKind) {
     row.actNum = one.limit, row.myNum = one.had, row.myInfo1 = one.mine[0], row.myInfo2 = one.mine[1];
     EXPECT_EQ(getState(offer, row), one.state) << one.kind << " " << &one - cases;
   }
-  ServerClock::reset();
 }
 
 namespace {
