@@ -35,6 +35,7 @@ std::optional<Key> keyOf(const SDL_Keysym& key) {
     case SDLK_BACKSPACE: return Key::backspace;
     case SDLK_DELETE: return Key::remove;
     case SDLK_LEFT: return Key::left;
+    case SDLK_UP: return Key::up;
     case SDLK_RIGHT: return Key::right;
     case SDLK_HOME: return Key::home;
     case SDLK_END: return Key::end;

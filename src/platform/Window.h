@@ -11,7 +11,7 @@ struct Touch {
   double x, y;  // pixels from the upper left corner
 };
 
-enum class Key { back, enter, backspace, remove, left, right, home, end, selectAll, copy, cut, paste };
+enum class Key { back, enter, backspace, remove, left, right, up, home, end, selectAll, copy, cut, paste };
 
 // The program's window, or the phone's whole screen. What happens to it is told in the input phase of the
 // frames; a test calls the handlers itself.

@@ -126,6 +126,9 @@ void TextInput::key(Key key, bool shift) {
   switch (key) {
     case Key::left: edit_.moveTo(collapse ? edit_.selectionBegin() : edit_.caret() - 1, shift); break;
     case Key::right: edit_.moveTo(collapse ? edit_.selectionEnd() : edit_.caret() + 1, shift); break;
+    case Key::up:
+      if (!edit_.multiline) events().SendEvent(UP);
+      return;
     case Key::home: edit_.moveTo(0, shift); break;
     case Key::end: edit_.moveTo(edit_.size(), shift); break;
     case Key::selectAll: edit_.selectAll(); break;

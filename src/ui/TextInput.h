@@ -15,6 +15,7 @@ class TextInput : public UILabel {
   static constexpr Event<> FOCUS_IN{"focusIn"};
   static constexpr Event<> FOCUS_OUT{"focusOut"};
   static constexpr Event<> ENTER{"enter"};  // the player is done with its one line
+  static constexpr Event<> UP{"up"};        // and wants back what stood there before
 
   std::string text() const override { return edit_.text(); }
   void setText(std::string text) override;

@@ -524,6 +524,22 @@ TEST_F(Chat, twoClientsTalkInAllChannelsAndShowWhatTheyHave) {
   EXPECT_TRUE(until([&] { return page->text_input->text() == "有人吗？"; }));
 }
 
+TEST_F(Chat, aKeyBringsBackWhatWasSaid) {
+  auto bringsBack = [](TextInput& input, UIBase3D& say) {
+    input.setText("有人吗？");
+    tap(say);
+    EXPECT_EQ(input.text(), "");
+    input.key(Key::up, false);
+    EXPECT_EQ(input.text(), "有人吗？");
+  };
+  UIopenManager::Open({.type = "mobileChat", .index = ChatUtil::FAMILY, .action = MenuParams::OPEN});
+  bringsBack(*window().text_input, *window().but_6);
+  UIopenManager::Open({.type = "hanghui", .index = 1});
+  auto* page = dynamic_cast<hanghui_liaotianUI*>(View::shown(hanghui_liaotianUI::path, *UI3D::wrapperRoot));
+  ASSERT_TRUE(page);
+  bringsBack(*page->text_input, *page->but_fasong);
+}
+
 TEST_F(Chat, spokenWordsGoWhereTheWindowStoodWhenTheFingerCameDown) {
   Heard loud;
   CanSpeak speaks(realm->url());

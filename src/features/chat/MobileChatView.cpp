@@ -70,6 +70,9 @@ class MobileChatView : public liaotianUI {
     });
     but_6->clickHandler = on<&MobileChatView::SendChat>(this, false);
     text_input->events().pushMeagss(TextInput::ENTER, on<&MobileChatView::SendChat>(this, false));
+    text_input->events().pushMeagss(TextInput::UP, on(this, [this] {
+                                      if (!last_.text.empty()) repeat(last_);
+                                    }));
     text_input->setHint(*hint);
     whileShown(EventControl::MobileZhuKongChat, on<&MobileChatView::said>(this));
   }
@@ -288,13 +291,21 @@ class MobileChatView : public liaotianUI {
     said.type = to->channel;
     said.otherName = to->name;
     said.otherId = to->id;
-    said.refused = on(this, [this, typed = text_input->text(), items = items_, place = place_] {
-      if (!text_input->text().empty()) return;
-      text_input->setText(typed);  // he can say it again
-      items_ = items, place_ = place;
+    last_ = {text_input->text(), items_, place_};
+    said.refused = on(this, [this, typed = last_] {
+      if (text_input->text().empty()) repeat(typed);  // he can say it again
     });
     SendEvent(EventControl::startSendChat, said);
     clear();
+  }
+  struct Typed {
+    std::string text;
+    std::vector<FlauntVo> items;  // that it shows
+    ChatUtil::Place place;        // that it names
+  };
+  void repeat(const Typed& line) {
+    text_input->setText(line.text);
+    items_ = line.items, place_ = line.place;
   }
   void clear() {
     text_input->setText("");
@@ -309,8 +320,9 @@ class MobileChatView : public liaotianUI {
                                                    {FuzhuDatacontrol::RecordFAMILY, check_hh},
                                                    {FuzhuDatacontrol::RecordTeam, check_zd},
                                                    {FuzhuDatacontrol::RecordNearby, check_fj}};
-  std::vector<FlauntVo> items_;  // that the typed line shows
-  ChatUtil::Place place_;        // that it names
+  std::vector<FlauntVo> items_;  // as in Typed, of the line that is being typed
+  ChatUtil::Place place_;
+  Typed last_;  // what the player said
   const Ref<ChatPanel> said_ = make<ChatPanel>(*lines);
   int channel_ = ChatUtil::All;
   std::vector<int> shown_;  // by row
