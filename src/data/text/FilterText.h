@@ -35,3 +35,7 @@ class FilterText {
   };
   std::vector<Rule> rules_;
 };
+
+// What others may read: words that nobody may say, by both filters, become stars. Clean text stays as it was
+// typed.
+std::string masked(std::string_view text);

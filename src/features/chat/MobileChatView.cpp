@@ -11,7 +11,6 @@
 #include "data/text/ErrorUtil.h"
 #include "data/text/FilterText.h"
 #include "data/text/HtmlUtil.h"
-#include "data/text/TextShield.h"
 #include "features/chat/ChatControl.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
@@ -30,13 +29,6 @@
 namespace {
 
 constexpr int mostPartners = 3;
-
-// Words that nobody may say become stars; the others stay as they were typed.
-std::string masked(std::string_view text) {
-  bool clean = !FilterText::getInstance().validate(text) && !TextShield::checkHasShield(text);
-  if (clean) return std::string(text);
-  return FilterText::getInstance().getFilterStr(TextShield::RecoverShieldText(text));
-}
 
 // The chat: what is said in each channel, and what the player says there.
 class MobileChatView : public liaotianUI {

@@ -254,12 +254,10 @@ class Hiaotian : public hanghui_liaotianUI {
 
   void send() {
     const std::string typed = text_input->text();
-    std::string text = typed;
-    if (FilterText::getInstance().validate(text)) text = FilterText::getInstance().getFilterStr(text);
-    if (FilterText::isBlank(text)) return;
+    if (FilterText::isBlank(typed)) return;
     constexpr int away = 10188;
     if (!ConnectionManager::chat().IsConnect()) return ErrAlert::AlertCode(away);  // the words stay there
-    ChatObjVO said{.type = ChatUtil::FAMILY, .cont = ChatUtil::typed(text)};
+    ChatObjVO said{.type = ChatUtil::FAMILY, .cont = ChatUtil::typed(masked(typed))};
     said.refused = on(this, [this, typed] {
       if (text_input->text().empty()) text_input->setText(typed);
     });
