@@ -480,8 +480,17 @@ TEST_F(Sharers, destroyNothingThatTheyHaveNotSeen) {
   tap(*question->but_1);
   pass(500);
   EXPECT_EQ(stored().size(), 1u);
+
+  // What was chosen stays so until it is done.
+  Value me = realm->state["guilds"][3]["people"][0];
+  me.set("post", 3);  // nobody has told him yet
   tap(*page->but_ch);
   tap(*panel->check_1);
+  tap(*panel->but_1);
+  tap(*shown<xinxitishiUI>()->but_1);
+  pass(500);
+  me.set("post", 0);
+  ASSERT_TRUE(panel->isPopup());
   tap(*panel->but_1);
   tap(*shown<xinxitishiUI>()->but_1);
   EXPECT_TRUE(soon([&] { return stored().size() == 0 && !first(); }));

@@ -174,8 +174,12 @@ class WarehouseSelectView : public hanghui_cangku_xuanzeUI {
       Things things;
       for (const Some& one : some) things.push_back(one.item);
       auto agreed = [this, things] {
-        if (auto left = stillThere(things); !left.empty()) send(destroying, left).then(on<&destroyed>());
-        close();
+        auto left = stillThere(things);
+        if (left.empty()) return close();
+        send(destroying, left).then(on(this, [this] {
+          destroyed();
+          close();
+        }));
       };
       return MessageAlert::Instance().alertText(
           ErrorUtil::get(sure, some.size()),
