@@ -4,10 +4,12 @@
 #include "game/UserData.h"
 #include "item/Owner.h"
 #include "item/PlayerProControl.h"
+#include "layout/hanghuiyabiao_ydUI.h"
 #include "layout/yabiaoUI.h"
 #include "layout/yabiaochenggongUI.h"
 #include "quest/TaskDataManager.h"
 #include "realm/Crowd.h"
+#include "realm/Refusal.h"
 #include "support/Screen.h"
 
 using namespace EventControl;
@@ -116,6 +118,22 @@ TEST_F(Carts, ofTheGuildAreClaimedOnce) {
     EXPECT_EQ(UIopenManager::isOpen(sheet), !claimed);
     UIopenManager::closeAll();
   }
+}
+
+// He lies there, or his line breaks, as he wants to go there.
+TEST_F(Carts, ofTheGuildCallWhoCouldNotComeOnceMore) {
+  constexpr const char* call = "hangdartcanjia";
+  std::string asked;
+  realm->on(100932, [&](Guest& guest, SimpleMsg& m) {
+    const int flies = m.readInt();
+    asked += std::to_string(flies);
+    flies ? guest.refuse(m, Refusal::notDone) : guest.reply(m, 0, 10201);
+  });
+  UIopenManager::Open({.type = call, .action = MenuParams::OPEN});
+  tap(*dynamic_cast<hanghuiyabiao_ydUI&>(*UIopenManager::getDiaog(call)).qianwang);
+  EXPECT_FALSE(UIopenManager::isOpen(call));
+  EXPECT_TRUE(until([=] { return UIopenManager::isOpen(call); }, 5));
+  EXPECT_EQ(asked, "10");
 }
 
 TEST_F(Carts, tellWhatMoreOfItIsWhileAFingerIsThere) {

@@ -65,7 +65,8 @@ class NpcHangHuiYaBiaoControl : public BaseControl {
                }));
     onMessage(500931, on<&NpcHangHuiYaBiaoControl::cartTold>(this));
     pushMeagss(S_flyHangHuiBiaoChe, on(this, [this](int flies) {
-                 if (flies) return void(ask(100932, flies));
+                 if (flies)  // who can't come now is called once more
+                   return void(ask(100932, flies).orElse(on([] { SendEvent(S_flyHangHuiBiaoChe, 0); })));
                  askSurely(SimpleCmd(100932).write(flies), on([](SimpleMsg& m) {
                              m.readInt();
                              m.readInt() ? invite() : remind();
