@@ -10,6 +10,7 @@
 #include "item/ItemDataManager.h"
 #include "item/UseItem.h"
 #include "layout/shengjiUI.h"
+#include "net/ServerConfig.h"
 #include "tips/TooTipsUtil.h"
 #include "ui/stage/App.h"
 
@@ -53,6 +54,7 @@ class Eqtishi : public Offer {
     isPopup() ? appeared() : offer();
   }
 
+  bool waits() const { return vo_.seq; }
   void hide() {
     vo_ = {};
     withdraw();
@@ -62,8 +64,9 @@ class Eqtishi : public Offer {
   void passed() override { putOnEquip(); }
   void putOnEquip() {
     stay();
-    if (!vo_.seq) return;                                  // it was asked for
-    if (!isSorted(SequenceUtil::sBag)) return appeared();  // nothing can be taken out of it: a little later
+    if (!vo_.seq) return;  // it was asked for
+    // Nothing can be taken out of the bag: a little later.
+    if (ServerConfig::serverErr || !isSorted(SequenceUtil::sBag)) return appeared();
     EquipVO* equipment = find(std::exchange(vo_, {}));
     if (!equipment) return gone();
     setDisabled(true);
@@ -116,7 +119,9 @@ class EqtishiControl : public BaseControl {
 
   // The first that is still there, and still better.
   void next() {
-    busy_ = false;
+    // The server has not heard of it: he has put on something else, or his line broke.
+    if (std::exchange(busy_, false) && (shown_->waits() || ServerConfig::serverErr))
+      waiting_.push_front(now_);
     while (!waiting_.empty() && !busy_) {
       EquipVO* equipment = find(waiting_.front());
       waiting_.pop_front();
