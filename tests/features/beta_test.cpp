@@ -35,6 +35,10 @@ TEST_F(Ideas, areSentWithANumberAndStayWhileOneGoesOnTyping) {
   tap(*window->neirong);
   window->neirong->type("亮");
   EXPECT_FALSE(window->textHint->visible());
+  ServerConfig::serverErr = true;
+  tap(*window->but_tijiao);
+  EXPECT_TRUE(window->isPopup());
+  ServerConfig::serverErr = false;
   tap(*window->but_tijiao);
   EXPECT_FALSE(window->isPopup());
   EXPECT_TRUE(until([this] { return !told[2].empty(); }));

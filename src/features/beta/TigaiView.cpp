@@ -3,6 +3,7 @@
 #include "game/Feature.h"
 #include "game/UserData.h"
 #include "layout/nitiwogaiUI.h"
+#include "net/ServerConfig.h"
 
 namespace {
 
@@ -36,6 +37,7 @@ class TigaiView : public nitiwogaiUI {
     constexpr int thanks = 18058;
     if (qqhao->text().empty()) return ErrAlert::showSmallMessage(ErrorUtil::get("beta.noQQ"));
     if (neirong->text().empty()) return ErrAlert::showSmallMessage(ErrorUtil::get("beta.noText"));
+    if (ServerConfig::serverErr) return;  // he sees that the line is away: the words stay until it is back
     SendEvent(tigaisenddata, neirong->text(), qqhao->text());
     ErrAlert::AlertCode(thanks);
     close();
