@@ -150,7 +150,8 @@ void HanghuiControl::hearOfSides() {
                ask(100524, id).then(on([](SimpleMsg&) { SendEvent(r_relations); }));
              }));
   pushMeagss(S_tongmengDone, on(this, [this](bool yes, Int64 id) {
-               if (UserData::getInstance().isHuizhang()) ask(yes ? 100525 : 100526, id);
+               if (!UserData::getInstance().isHuizhang()) return;
+               ask(yes ? 100525 : 100526, id).orElse(on(this, [this] { send(100523); }));  // it still waits
              }));
 }
 

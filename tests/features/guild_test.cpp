@@ -326,6 +326,17 @@ TEST_F(Founders, declareWarsAndMakeAllies) {
   ASSERT_TRUE(soon([&] { return Sides::allies.size() == 1; }));
 }
 
+// Their yes was refused, and the other guild still waits.
+TEST_F(Founders, areAskedForAnAllianceUntilTheyHaveAnswered) {
+  const Value all = realm->state["guilds"];
+  Value(all[3]).set("asked", Value::list({Value::object({{"id", all[0]["id"]}})}));
+  int asked = 0;
+  pushMeagss(zhutishi, on([&](int icon) { asked += icon == HanghuiControl::alliance; }));
+  realm->on(100525, [](Guest& guest, SimpleMsg& m) { guest.refuse(m, -2606); });
+  SendEvent(S_tongmengDone, true, Int64{uint32_t(all[0]["id"].l()), 0});
+  EXPECT_TRUE(soon([&] { return asked == 1; }));
+}
+
 TEST_F(Founders, wrapIngotsAndOpenThem) {
   Value(role()["money"]).set("yb", 50);
   own().yb = 50;
