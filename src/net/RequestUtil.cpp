@@ -55,6 +55,10 @@ void RequestUtil::report(const std::string& page, const Parameters& parameters) 
   Http::get(address, {});
 }
 
+std::string RequestUtil::words(const Value& reply, const std::string& otherwise) {
+  return reply["msg"].b() ? reply["msg"].s() : otherwise;
+}
+
 Ref<HttpCall> RequestUtil::reqInfo(const std::string& page, const Parameters& parameters,
                                    Handler<const Value&> done, Handler<int> failed) {
   Log::log("web service", page);  // without the values: tokens and codes are among them

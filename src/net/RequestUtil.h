@@ -13,6 +13,7 @@ using Parameters = std::vector<std::pair<std::string, Value>>;
 // failure, which hears its status, 0 when nobody answered.
 Ref<HttpCall> reqInfo(const std::string& page, const Parameters& parameters, Handler<const Value&> done,
                       Handler<int> failed = {});
+std::string words(const Value& reply, const std::string& otherwise);  // its `msg`, which not every one has
 
 // Tells the service of something, in the plain encoding of the web. Nobody waits for an answer.
 void report(const std::string& page, const Parameters& parameters);

@@ -26,8 +26,6 @@ constexpr const char* typedName = "typedName";  // kept on the device, to be typ
 constexpr const char* notSignedIn = "登录数据请求失败，请重新登录";
 constexpr const char* offline = "网络连接失败，请检查网络后重试";
 
-std::string whyNot(const Value& reply) { return reply["msg"].b() ? reply["msg"].s() : notSignedIn; }
-
 bool throughChannel() {
   int kind = MobileConfig::verType();
   return (kind != 1 && kind != 6) || MobileConfig::loginType()["type"].i() == 1;
@@ -181,7 +179,8 @@ void MLogin::quickauth(const Value& account) {
 }
 
 void MLogin::answered(const Value& reply) {
-  if (reply["ret"].i() != 0 || !reply["user"].isObject()) return failed(whyNot(reply));
+  if (reply["ret"].i() != 0 || !reply["user"].isObject())
+    return failed(RequestUtil::words(reply, notSignedIn));
   const Value& user = reply["user"];
   denglu1->mima->setText("");
   LocalValueUtil::setValue(LocalValueUtil::loginType, {});
@@ -285,7 +284,7 @@ void MLogin::checked(const Value& reply) {
   busy(false);
   if (reply["ret"].i() != 0) {
     switchAccount();
-    return tell(whyNot(reply));
+    return tell(RequestUtil::words(reply, notSignedIn));
   }
   LocalValueUtil::setValue(LocalValueUtil::serversid, selectData_["isp"]);
   App::dialog->closeAll();

@@ -87,8 +87,7 @@ class BuyMoneyView : public chongzhiUI {
     WaitingBox::Instance().hideWaitingBox();
     const Value& made = reply["data"];
     std::string id = made["orderid"].s();
-    if (reply["ret"].i() || id.empty())
-      return ErrAlert::showSmallMessage(reply["msg"].b() ? reply["msg"].s() : failed);
+    if (reply["ret"].i() || id.empty()) return ErrAlert::showSmallMessage(RequestUtil::words(reply, failed));
     QuickMgr& channel = QuickMgr::Instance();
     channel.add_order_wv(id);
     QuickMgr::Order order{id, "1", std::to_string(price), std::to_string(price * perYuan)};

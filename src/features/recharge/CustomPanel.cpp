@@ -34,9 +34,7 @@ class CustomPanel : public customPanelUI {
   void answered(const Value& reply) {
     arrived_ = !reply["ret"].i();
     btn_tijiao->setDisabled(arrived_);
-    ErrAlert::showSmallMessage(arrived_           ? "感谢您的反馈与建议"
-                               : reply["msg"].b() ? reply["msg"].s()
-                                                  : failed);
+    ErrAlert::showSmallMessage(arrived_ ? "感谢您的反馈与建议" : RequestUtil::words(reply, failed));
   }
 
   static constexpr const char* failed = "数据提交失败，请重试";

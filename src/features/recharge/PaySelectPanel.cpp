@@ -60,7 +60,7 @@ class PaySelectPanel : public payPanelUI {
   }
   void ordered(int service, const Value& reply) {
     const Value& made = reply["data"];
-    if (reply["ret"].i() || made.none()) return over(reply["msg"].s());
+    if (reply["ret"].i() || made.none()) return over(RequestUtil::words(reply, failed));
     if (service == PayOrder::alipay)
       return void(
           ExternalAPI::call(ExternalAPI::payByAlipay, reply, on<&PaySelectPanel::paid>(this, service)));
@@ -80,7 +80,7 @@ class PaySelectPanel : public payPanelUI {
   }
   void over(const std::string& text) {
     WaitingBox::Instance().hideWaitingBox();
-    ErrAlert::showSmallMessage(text.empty() ? failed : text);  // not every refusal has words
+    ErrAlert::showSmallMessage(text);
   }
 
   static constexpr const char* failed = "充值失败！";
