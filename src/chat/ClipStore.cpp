@@ -48,7 +48,7 @@ std::string ClipStore::authorization(const std::string& path, int64_t seconds, i
   return Crypto::base64(proof);
 }
 
-Ref<HttpCall> ClipStore::put(ByteView file, Handler<const std::string&> done) {
+Ref<HttpCall> ClipStore::put(ByteView file, Handler<const std::string&, bool> done) {
   int64_t now = ServerClock::now();  // a phone's clock may be wrong, and the store would refuse
   std::string path = fmt::format("/{}/{}/12/{}/{}.flv", setting("appid"), setting("bucket"),
                                  UserData::getInstance().userId.value(), now);
@@ -67,6 +67,6 @@ Ref<HttpCall> ClipStore::put(ByteView file, Handler<const std::string&> done) {
                       auto answer = readJson(textOf(reply.body));
                       bool stored = reply.ok() && answer && (*answer)["message"].text() == "SUCCESS";
                       if (!stored) Log::warn("a clip was not stored", reply.status, reply.error);
-                      done(stored ? (*answer)["data"]["source_url"].s() : "");
+                      done(stored ? (*answer)["data"]["source_url"].s() : "", reply.status);
                     }));
 }

@@ -27,6 +27,7 @@ void Voice::set(State state) {
   if (state != recording) Loop::timer.clearTimer(on<&Voice::finish>(this));
   if (state == idle) {
     Loop::timer.clearTimer(on<&Voice::failed>(this));
+    Loop::timer.clearTimer(on<&Voice::bring>(this));
     recorder_ = nullptr;
     if (upload_) upload_->cancel();
     upload_ = nullptr;
@@ -79,14 +80,21 @@ void Voice::finish() {
 
 void Voice::recorded(FlvWriter& file) {
   if (state_ != uploading) return failed();  // it ended by itself
-  upload_ = ClipStore::put(file.mByteArray, on<&Voice::stored>(this, int(file.mDuration * 1000)));
+  said_ = file.mByteArray;
+  milliseconds_ = int(file.mDuration * 1000);
+  bring();
 }
 
-void Voice::stored(int milliseconds, const std::string& url) {
+void Voice::bring() { upload_ = ClipStore::put(said_, on<&Voice::stored>(this)); }
+
+// On a line that breaks nobody has to say it again.
+void Voice::stored(const std::string& url, bool answered) {
+  constexpr int soon = 1000;
+  if (url.empty() && !answered) return void(Loop::timer.doOnce(soon, on<&Voice::bring>(this)));
   if (url.empty()) return failed();
   VoiceTarget to = to_;
   set(idle);
-  SendEvent(EventControl::voiceClip, VoiceClip{url, milliseconds}, to);
+  SendEvent(EventControl::voiceClip, VoiceClip{url, milliseconds_}, to);
 }
 
 void Voice::failed() {

@@ -43,7 +43,8 @@ class Voice : public Counted {
   void ask();
   void answered(int attempt, bool allowed);
   void recorded(FlvWriter& file);
-  void stored(int milliseconds, const std::string& url);
+  void bring();
+  void stored(const std::string& url, bool answered);
   void failed();
   void set(State state);
 
@@ -51,6 +52,8 @@ class Voice : public Counted {
   int attempt_ = 0;
   VoiceTarget to_;
   Ref<Recorder> recorder_;
+  Bytes said_;  // the last clip
+  int milliseconds_ = 0;
   Ref<HttpCall> upload_;
   Ref<Counted> silence_;
 };

@@ -184,6 +184,19 @@ TEST_F(Speaker, mayTryAgainWhenTheStoreFails) {
   EXPECT_TRUE(clips.empty());
 }
 
+TEST_F(Speaker, saysNothingTwiceWhenTheLineBreaks) {
+  Value voice = MobileConfig::config()["voice"];
+  const Value store = voice["upload_endpoint"];
+  voice.set("upload_endpoint", "http://127.0.0.1:1");
+  expectWarning("not stored", true);
+  ASSERT_TRUE(this->voice().press({}));
+  ASSERT_TRUE(reaches(Voice::recording));
+  this->voice().finish();
+  ASSERT_TRUE(until([] { return warned("not stored"); }));
+  voice.set("upload_endpoint", store);
+  EXPECT_TRUE(until([&] { return clips.size() == 1; }, 20));
+}
+
 TEST_F(Speaker, clipsAreWholeLinesFromTheStore) {
   std::string root = MobileConfig::config()["voice"]["upload_endpoint"].s();
   for (auto [line, good] : {std::pair("!@#record$true$" + root + "/a.flv$3000", true),
