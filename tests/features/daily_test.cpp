@@ -278,6 +278,26 @@ TEST_F(EveryDay, aSlipGivesMoreForMoney) {
   EXPECT_TRUE(until([&] { return gold() == 3 * once; })) << gold();
 }
 
+// Before he hears that it was taken back.
+TEST_F(EveryDay, aSlipGivesMoreThoughTheLineBreaks) {
+  const int price = Definitions::getEntrust("three_gold").i();
+  accept(captain, T_routine);
+  finish(T_routine);
+  talk(captain);
+  const int id = now(T_routine)->tID;
+  Value(me()["money"]).set("gift", price);
+  UserData::getInstance().data->gift = price;
+  realm->trouble.set("silent", true);
+  tap(rate(3));
+  ASSERT_TRUE(until([&] { return me()["daily"]["paid"].i() == id; }));
+  realm->trouble.erase("silent");
+  net->gate().events.SendEvent(ConnectEvent::CONNECTION_ERROR, 0);
+  ServerConfig::serverErr = false;
+  SendEvent(EventControl::back);
+  const int64_t once = Definitions::getTask(id)["award"]["goods"]["award_num"][1].l();
+  EXPECT_TRUE(until([&] { return gold() == 3 * once; })) << gold();
+}
+
 // Who pays has another two. Whoever has a card is spared the best ones, unless the server refuses.
 TEST_F(EveryDay, moreSlipsAndNoWork) {
   fastLine(*realm);  // else the next button does not come under a quick finger

@@ -10,6 +10,8 @@
 #include "game/MessageAlert.h"
 #include "item/PlayerProControl.h"
 #include "layout/npc_richangUI.h"
+#include "net/ServerConfig.h"
+#include "people/askSurely.h"
 #include "quest/Daily.h"
 #include "quest/TaskDataManager.h"
 #include "ui/stage/App.h"
@@ -44,8 +46,18 @@ class NpcRcControl : public BaseControl {
     pushMeagss(taskupdate, on(this, [this](const TaskTrackItemVO& task) {
                  if (task.typeindex() == T_routine && task.tState == TaskTrackItemVO::deleted) paid(task);
                }));
-    pushMeagss(r_track_complete, on([](int id) {
-                 if (getTaskType(id) == T_routine) Daily::richangTimes = 1;
+    // It was refused, or his line broke: then he hears with all the others what became of it.
+    pushMeagss(r_track_complete, on(this, [this](int id) {
+                 if (getTaskType(id) != T_routine) return;
+                 ServerConfig::serverErr ? unheard_ = id : Daily::richangTimes = 1;
+               }));
+    pushMeagss(settasktrckdata, on(this, [this] {
+                 const int id = std::exchange(unheard_, 0);
+                 const auto slip = TaskDataManager::getTaskByID(id);
+                 if (slip && slip->tState == DELIVER)
+                   Daily::richangTimes = 1;
+                 else if (id)
+                   paid(TaskTrackItemVO(id, DELIVERED));
                }));
     pushMeagss(s_buyRichangnum, on(this, [this](int count) {
                  ask(101604, count).then(on([] {
@@ -67,10 +79,13 @@ class NpcRcControl : public BaseControl {
     int times = std::exchange(Daily::richangTimes, 1);
     if (times < 2) return;
     int experience = task.row()["award"]["goods"]["award_num"][0].i();
-    ask(101602, task.tID, times - 2)
-        .then(on([=] { SendEvent(gundong, experience * times, 0); }))
-        .orElse(on([=] { SendEvent(gundong, experience, 0); }));
+    const SimpleCmd rest(101602, task.tID, times - 2);
+    const Handler<SimpleMsg&> whole = on([=] { SendEvent(gundong, experience * times, 0); });
+    ask(rest).then(whole).orElse(
+        on([=](int code) { code ? SendEvent(gundong, experience, 0) : void(askSurely(rest, whole)); }));
   }
+
+  int unheard_ = 0;  // a slip that he has handed in
 };
 
 // The stars of a slip, which light up one after the other.
