@@ -72,6 +72,7 @@ class MobileZhenBao3DView : public UI3D {
                  zhenbaoshu();
                }));
     pushMeagss(EventControl::playerlvlup, on<&MobileZhenBao3DView::show>(this));
+    pushMeagss(EventControl::skill_change, on<&MobileZhenBao3DView::show>(this));  // a hero strikes with it
     pushMeagss(EventControl::add_hotkey, on(this, [this] {
                  asked_ = -1;  // it is answered
                  show();

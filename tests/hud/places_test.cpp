@@ -165,13 +165,15 @@ TEST_F(Frame, aRankStandsAmongTheStatesWithWhatItBringsAndTheNextWould) {
 // Also when it struck together with a hero, which is a skill of its own.
 TEST_F(Frame, aTreasureIsSeenToRest) {
   constexpr int gong = 462000001;
+  Skills::Slots slots{};
+  slots[Skills::treasureSlot] = gong;
+  Skills::setSlots(slots);
   for (int hero : {0, 2}) {
     ZhenBao::heroClass = hero;
-    Skills::Slots slots{};
-    slots[Skills::treasureSlot] = gong;
-    Skills::setSlots(slots);
-    UIBase3D* button = find("treasure");
+    SendEvent(EventControl::skill_change);
+    auto button = dynamic_cast<UIButton*>(find("treasure"));
     ASSERT_TRUE(button && button->visible());
+    EXPECT_EQ(button->skin(), "png.skill." + std::to_string(ZhenBao::isZhenBaoJin(gong)) + "_2");
     auto isShaded = [&] {
       return std::ranges::any_of(button->children(), [](const auto& part) {
         auto shade = dynamic_cast<CoolShade*>(part.get());
