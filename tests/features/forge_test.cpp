@@ -10,6 +10,7 @@
 #include "layout/zb_zhuzaoUI.h"
 #include "support/Screen.h"
 #include "ui/UIClipText.h"
+#include "widgets/NewbieControl.h"
 
 using namespace ItemDataManager;
 
@@ -114,6 +115,32 @@ TEST_F(Smith, whoStrikesOnceTooOftenBuysNoPlace) {
   EXPECT_EQ(getItemCntByItemCid(stone), 4);
   tap(*refine.but_5);
   EXPECT_TRUE(until([] { return state(10001) == "+0 1 open"; }));
+}
+
+// To the piece, and to the button as long as stones are left.
+TEST_F(Smith, aHandLeadsHimThroughHisFirstBlow) {
+  constexpr int opensTheForge = 100000010;
+  add(R"({"equip_refine": {"1": {"item_num": 3, "copper": 1, "rate": 100},
+                           "2": {"item_num": 3, "copper": 1, "rate": 100}}})");
+  enter({{10001, sword}, {20001, stone, 5}});
+  NewbieControl::upDateTaskid(opensTheForge);
+  UIopenManager::closeDialog("zb_zhuzao");
+  UIopenManager::Open({.type = "zb_zhuzao", .action = MenuParams::OPEN});
+  pass(100);
+  auto points = [](const UIBase3D& at) {
+    const Point middle = at.localToGlobal({at.width() / 2, at.height() / 2});
+    return std::ranges::any_of(App::main->children(), [&](const auto& one) {
+      auto hand = dynamic_cast<UIClip*>(one.get());
+      return hand && hand->visible() && std::hypot(hand->x() - middle.x, hand->y() - middle.y) < 80;
+    });
+  };
+  EXPECT_TRUE(points(*window->pack_panel->items->getCell(0)));
+  pick(0);
+  auto& refine = page<zb_qianghUI>();
+  EXPECT_TRUE(points(*refine.but_4));
+  tap(*refine.but_4);
+  ASSERT_TRUE(until([] { return state(10001) == "+1 11 open"; }));
+  EXPECT_TRUE(until([&] { return !points(*refine.but_4); }));
 }
 
 TEST_F(Smith, theWeaponWaitsOnTheStageForATap) {

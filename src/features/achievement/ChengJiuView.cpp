@@ -12,6 +12,7 @@
 #include "widgets/Awards.h"
 #include "widgets/Basebox.h"
 #include "widgets/Flourish.h"
+#include "widgets/NewbieControl.h"
 #include "widgets/TabPane.h"
 
 using namespace Achievements;
@@ -26,7 +27,11 @@ class ChengJiuView : public chengjiuUI {
   }
 
  private:
-  void appeared() override { pane_->open(curIndex); }
+  void appeared() override {
+    pane_->open(curIndex);
+    if (pane_->index() != Chengjiu::groups)
+      NewbieControl::show(this, "chengjiu", tabs->items()[Chengjiu::groups].get());
+  }
 
   const Ref<TabPane> pane_ = make<TabPane>(*tabs, Chengjiu::window, page.get());
 };

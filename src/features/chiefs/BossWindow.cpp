@@ -22,6 +22,7 @@
 #include "widgets/Basebox.h"
 #include "widgets/Countdown.h"
 #include "widgets/GameClip2D.h"
+#include "widgets/NewbieControl.h"
 #include "widgets/Purse.h"
 #include "widgets/drops.h"
 #include "world/fight/StateMap.h"
@@ -76,6 +77,7 @@ class fightingBossView : public jizhanbossUI {
     SendEvent(Chiefs::asks);
     SendEvent(Chiefs::asksDungeons);
     SendEvent(Chiefs::wantsToHear, 0, false);
+    if (!wanted_ && curIndex != alone) NewbieControl::show(this, guide, tab->items()[alone].get());
     open();
   }
   void vanished() override { left_->stop(); }
@@ -187,6 +189,9 @@ class fightingBossView : public jizhanbossUI {
     Value go = Value::object(
         {{"label", label}, {"disabled", !FubenDataControl::counts()}, {"gray", !mayEnter(row)}});
     ways->setArray(Value::list({Value::object({{"where", row["name"]}, {"go", go}})}));
+    mayEnter(row) ? void(NewbieControl::show(this, guide,
+                                             static_cast<jizhanbossWaysUI*>(ways->getCell(0))->go.get(), 1))
+                  : NewbieControl::removeFormlast(guide);
   }
   static bool isLeft(int dungeon) {
     return FubenDataControl::info(dungeon).completenum < FubenDataControl::allowed(dungeon);
@@ -258,6 +263,7 @@ class fightingBossView : public jizhanbossUI {
                  }));
   }
 
+  static constexpr const char* guide = "yongzhezhilu";
   int chosen_ = 0, shownTab_ = alone;  // a chief or a dungeon
   int wanted_ = 0;                     // until the list has him
   const Ref<GameClip2D> clip_ = make<GameClip2D>();

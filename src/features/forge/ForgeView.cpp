@@ -6,6 +6,7 @@
 #include "game/Feature.h"
 #include "layout/zb_zhuzaoUI.h"
 #include "widgets/Basebox.h"
+#include "widgets/NewbieControl.h"
 #include "widgets/PageUIControl.h"
 #include "widgets/TabPane.h"
 #include "widgets/onTap.h"
@@ -81,6 +82,12 @@ class ForgeView : public zb_zhuzaoUI {
     pane_->open(curIndex);
     picker().resetSelect();
     begin();
+    constexpr const char* guide = "zb_zhuzao";
+    List& pieces = *picker().items;
+    if (pane_->index())
+      NewbieControl::show(this, guide);
+    else if (!pieces.getItem(0).none())
+      NewbieControl::show(this, guide, pieces.getCell(0));
     const Value wanted = dataSource();
     if (auto* piece = wanted.native<EquipVO>()) give(*piece);
     for (const Value& one : wanted)

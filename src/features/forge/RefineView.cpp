@@ -66,7 +66,9 @@ class RefineView : public OnePiece<zb_qianghUI> {
     if (sure) xuanze->setSelected(false);
     var_tequan->setVisible(!sure);
     showBonus();
-    NewbieControl::show(this, "zb_qiangh_2", but_4.get());
+    constexpr const char* guide = "zb_qiangh_2";
+    stones_->missing() ? NewbieControl::removeFormlast(guide)
+                       : void(NewbieControl::show(this, guide, but_4.get()));
   }
 
   ForgeGains& gives() { return dynamic_cast<ForgeGains&>(*gains); }

@@ -9,6 +9,7 @@
 #include "tips/TooTipsUtil.h"
 #include "ui/Tween.h"
 #include "widgets/Flourish.h"
+#include "widgets/NewbieControl.h"
 #include "widgets/showStars.h"
 
 namespace {
@@ -65,6 +66,8 @@ class HuoYueView : public huoyueduUI {
                   on<&UIProgressBar::setValue>(weiwangtiao.get()));
     for (auto& button : {but_queding, btn_buy}) button->setVisible(next.level);
     waits_ = next.reachable() ? Flourish::keep(*but_queding) : nullptr;
+    constexpr const char* guide = "huoyuedu";
+    waits_ ? void(NewbieControl::show(this, guide, but_queding.get())) : NewbieControl::removeFormlast(guide);
     stats->setArray(gains(title, next.level ? std::max(title + 1, firstTitle) : title));
 
     Value ladder = Value::list();

@@ -13,6 +13,7 @@
 #include "shop/Shop.h"
 #include "ui/gallery/Gallery.h"
 #include "widgets/Basebox.h"
+#include "widgets/NewbieControl.h"
 #include "widgets/Purse.h"
 
 namespace {
@@ -57,6 +58,7 @@ class Kuaisugoumai : public SmallShop<kuaisugoumaiUI, kuaisugoumaiShop_listyUI> 
     for (const Value& cid : Definitions::getLoopAward()["hzc_item"])
       if (auto good = Shop::find(cid)) goods.push_back(*good);
     sell(goods);
+    if (!goods.empty()) NewbieControl::show(this, "suishen", shop_listy->getCell(0));
   }
   void buy(const ShopVo& good) override { Shop::offer(good); }
 };

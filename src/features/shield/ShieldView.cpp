@@ -38,7 +38,7 @@ class ShieldView : public hudunUI {
     shown_ = level();
     show();
     bar->setValue(Growth::shield().level ? Growth::shield().part() : 1);
-    NewbieControl::show(this, "neigong", rise.get());
+    if (Growth::shield().ready()) NewbieControl::show(this, "neigong", rise.get());
   }
   void vanished() override { stop(); }
 

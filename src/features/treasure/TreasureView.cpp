@@ -19,6 +19,7 @@
 #include "ui/stage/App.h"
 #include "widgets/Basebox.h"
 #include "widgets/Flourish.h"
+#include "widgets/NewbieControl.h"
 #include "widgets/TabPane.h"
 #include "widgets/onTap.h"
 #include "widgets/showStars.h"
@@ -84,6 +85,13 @@ class TreasureView : public zhenbao_xinUI {
     const Growth::Step next = Growth::treasure(tab_);
     showThing(now);
     showGains(now, next);
+    constexpr const char* guide = "zhenbao";
+    if (!now)
+      NewbieControl::show(this, "zhenbao_xin", btn_3.get(), 1);
+    else if (next.ready() || heads->array().size())
+      NewbieControl::show(this, guide, btn_3.get());
+    else
+      NewbieControl::removeFormlast(guide);
 
     // Left alone a treasure chooses whom it belongs to, and what is full rises.
     App::timer.clearTimer(on<&TreasureView::wake>(this));

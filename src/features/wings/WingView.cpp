@@ -76,7 +76,10 @@ class WingView : public chibangUI {
       luck_ = m.readAmount();
       showLuck();
     }));
-    asleep ? void(NewbieControl::show(this, "chibang", but_jihuo.get())) : guide();
+    if (asleep)
+      NewbieControl::show(this, "chibang", but_jihuo.get());
+    else if (Growth::wings().ready())
+      guide();
   }
   void vanished() override {
     stop();
