@@ -6,6 +6,7 @@
 #include <typeindex>
 
 #include "base/Convert.h"
+#include "base/Function.h"
 
 // What can be reached by name: classes with their makers, properties and operations, and settings. Layouts
 // make components and set their attributes through it, launch parameters set switches, hot-update scripts do
@@ -61,6 +62,17 @@ class Type {
                          [](Counted* o, const Value& v) { dynamic_cast<T*>(o)->*Field = fromValue<V>(v); },
                          {}});
   }
+  template <auto Field>  // a callback, which a script may take over with a function of its own
+  Type& handler(std::string_view name) {
+    using T = typename Read<decltype(Field)>::Class;
+    return member(name, {{},
+                         [](Counted* o, const Value& v) {
+                           auto& handler = dynamic_cast<T*>(o)->*Field;
+                           auto* function = v.native<Function>();
+                           function ? function->answer(handler) : void(handler = nullptr);
+                         },
+                         {}});
+  }
   template <Convertible V>
   Type& setting(std::string_view name, V& variable) {
     return member(name, {[&variable](Counted*) { return toValue(variable); },
@@ -88,7 +100,8 @@ class Type {
     using Result = std::decay_t<R>;
   };
   template <class T, class R>
-  requires(!std::is_function_v<R>) struct Read<R T::*> {
+    requires(!std::is_function_v<R>)
+  struct Read<R T::*> {
     using Class = T;
     using Result = R;
   };
@@ -100,7 +113,7 @@ class Type {
     static auto make() {
       return [](Counted* o, const Value* given, size_t count) -> Value {
         auto argument = [&](size_t i) { return i < count ? given[i] : Value(); };
-        return [&]<size_t... I>(std::index_sequence<I...>)->Value {
+        return [&]<size_t... I>(std::index_sequence<I...>) -> Value {
           auto call = [&] {
             return (dynamic_cast<T*>(o)->*Method)(fromValue<std::decay_t<Args>>(argument(I))...);
           };
@@ -110,8 +123,7 @@ class Type {
           } else {
             return toValue<std::decay_t<R>>(call());
           }
-        }
-        (std::index_sequence_for<Args...>());
+        }(std::index_sequence_for<Args...>());
       };
     }
   };

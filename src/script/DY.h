@@ -1,6 +1,6 @@
 #pragma once
 #include "base/EventBus.h"
-#include "script/Function.h"
+#include "base/Function.h"
 #include "script/GenTree.h"
 
 // One instance of a script class, or the static side of one. It keeps the fields, runs the methods and

@@ -12,7 +12,8 @@ namespace {
 const Type& group = Type::add<Group, Box>("Group")
                         .property<&Group::selectedIndex, &Group::setSelectedIndex>("selectedIndex")
                         .property<&Group::direction, &Group::setDirection>("direction")
-                        .property<&Group::space, &Group::setSpace>("space");
+                        .property<&Group::space, &Group::setSpace>("space")
+                        .handler<&Group::selectHandler>("selectHandler");
 const Type& tab = Type::add<Tab, Group>("Tab")
                       .property<&Tab::labels, &Tab::setLabels>("labels")
                       .property<&Tab::skin, &Tab::setSkin>("skin")

@@ -35,6 +35,8 @@ const Type& type = Type::add<UIBase3D>("UIBase3D")
                        .property<&UIBase3D::disabled, &UIBase3D::setDisabled>("disabled")
                        .property<&UIBase3D::toolTip, &UIBase3D::setToolTip>("toolTip")
                        .property<&UIBase3D::dataSource, &UIBase3D::setDataSource>("dataSource")
+                       .handler<&UIBase3D::clickHandler>("clickHandler")
+                       .method<&UIBase3D::addChild>("addChild")
                        .method<&UIBase3D::removeSelf>("removeSelf")
                        .scripts();
 

@@ -453,7 +453,15 @@ TEST_F(Play, aStartScriptChangesAWindow) {
       if (!view) { return; }
       view.getComp("clip_game").label = "今日停服";
       view.getComp("but_di").visible = false;
+      if (view.getComp("why")) { return; }
+      var why = new Button();
+      why.name = "why";
+      why.label = "为何停服";
+      why.width = 200; why.height = 60; why.x = 40; why.y = 300;
+      why.clickHandler = tell;
+      view.addChild(why);
     }
+    function tell() { App.getView("test/denglu2.xml").getComp("clip_game").label = "检修"; }
   })";
   auto secret = NRTUtils::readString(APP_FOLDER "../keys/publisher.secret");
   ASSERT_TRUE(secret);
@@ -464,6 +472,8 @@ TEST_F(Play, aStartScriptChangesAWindow) {
   signIn();
   EXPECT_TRUE(sees("今日停服"));
   EXPECT_FALSE(seen("but_di"));
+  tap("为何停服");
+  EXPECT_TRUE(sees("检修"));
   dynamic_cast<UIButton&>(*seen("clip_game")).setLabel("进入江湖");
   SendEvent(EventControl::restGame);  // and for whoever changes the character
   EXPECT_TRUE(sees("今日停服"));

@@ -13,12 +13,29 @@ class Function : public Counted {
 
   Value call(const Value& self, const Values& arguments) { return code_(self, arguments); }
 
-  // The function as a callback of the program; the same function is the same handler.
+  // The function as a callback of the program. It gets of the arguments what a Value can hold.
+  template <class... Args>
+  void answer(Handler<Args...>& handler) {
+    handler = on([self = Ref<Function>(this)](Args... args) {
+      Values given;
+      (add(given, args), ...);
+      self->call({}, given);
+    });
+  }
+  // As a listener; the same function is the same handler.
   Handler<const Values&> handler() {
     auto call = [self = Ref<Function>(this)](const Values& arguments) { self->call({}, arguments); };
     return handler::ClosureBinding<decltype(call)>{nullptr, {this, this}, call};
   }
 
  private:
+  template <class T>
+  static void add(Values& values, const T& argument) {
+    if constexpr (std::is_pointer_v<T>)
+      values.push_back(Ref<Counted>(argument));
+    else if constexpr (Convertible<T>)
+      values.push_back(toValue(argument));
+  }
+
   Code code_;
 };
