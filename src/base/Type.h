@@ -83,6 +83,15 @@ class Type {
   Type& method(std::string_view name) {
     return member(name, {{}, {}, Call<decltype(Method)>::template make<Method>()});
   }
+  template <class T, class... Args>  // for scripts: new Dialog("test/notice.xml")
+  Type& constructor() {
+    return member("constructor",
+                  {{}, {}, [](Counted*, const Value* given, size_t count) -> Value {
+                     return [&]<size_t... I>(std::index_sequence<I...>) -> Value {
+                       return Ref<Counted>(::make<T>(fromValue<Args>(I < count ? given[I] : Value())...));
+                     }(std::index_sequence_for<Args...>());
+                   }});
+  }
   Type& member(std::string_view name, Member member);
   Type& scripts() {  // lets hot-update scripts use the class
     scripts_ = true;

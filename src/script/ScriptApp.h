@@ -5,8 +5,8 @@
 
 // The hot-update hook. When the app starts and there is a start script, signed by the publisher, an object of
 // its class is made; its constructor changes what it wants in the running app: listens on the bus, sets
-// texts, opens windows. Scripts lie in "assets/script/NAME.as"; a downloaded one stands in front of the
-// shipped one.
+// texts, answers taps, opens windows of its own. Scripts lie in "assets/script/NAME.as"; a downloaded one
+// stands in front of the shipped one.
 namespace ScriptApp {
 void start();                              // "ScriptMain"
 Value runScript(const std::string& name);  // a new object of that script's class; none when it cannot be had

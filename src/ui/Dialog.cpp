@@ -9,6 +9,7 @@
 
 namespace {
 const Type& type = Type::add<Dialog, View>("Dialog")
+                       .constructor<Dialog, std::string>()
                        .field<&Dialog::popupCenter>("popupCenter")
                        .field<&Dialog::curIndex>("curIndex")
                        .method<&Dialog::show>("show")

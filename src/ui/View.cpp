@@ -10,7 +10,7 @@
 #include "ui/stage/Acting.h"
 
 namespace {
-const Type& type = Type::add<View, Box>("View").member(
+const Type& type = Type::add<View, Box>("View").constructor<View, std::string>().member(
     "getComp", {{}, {}, [](Counted* view, const Value* name, size_t count) -> Value {
                   UIBase3D* found = count ? dynamic_cast<View*>(view)->getComp(name->text()) : nullptr;
                   return found ? Value(Ref<Counted>(found)) : Value();
@@ -68,7 +68,7 @@ View::View(std::string_view path, Nested nested) : path_(path) {
   layout_ = getUIXML(path);
   if (layout_)
     layout_->createView(*this, this, nested);
-  else
+  else if (!path.empty())
     Log::warn("no such layout", path);
 }
 

@@ -9,7 +9,9 @@
 #include "script/ScriptApp.h"
 #include "script/ScriptError.h"
 #include "support/support.h"
+#include "ui/Dialog.h"
 #include "ui/Layout.h"
+#include "ui/List.h"
 
 namespace {
 struct Lantern : Counted {
@@ -116,6 +118,20 @@ TEST_F(Scripts, takeThePlaceOfWhoListens) {
             7);
   EXPECT_EQ(heard, 0);
   EventControl::bus.removeEvent("lamp");
+}
+
+TEST_F(Scripts, hearWhatAListTells) {
+  auto list = make<List>();
+  auto cell = make<UIBase3D>();
+  Script::execute(
+      "var chosen = 0; function choose(row) { chosen = row; } function render(cell, row) { cell.x = row; }");
+  Script::execute("args[0].selectHandler = choose; args[0].renderHandler = render;", {list});
+  list->selectHandler(3);
+  list->renderHandler(cell.get(), 7);
+  EXPECT_EQ(Script::eval("chosen").i(), 3);
+  EXPECT_EQ(cell->x(), 7);
+  Script::execute("args[0].selectHandler = null;", {list});
+  EXPECT_FALSE(list->selectHandler);
 }
 
 TEST_F(Scripts, findClassesThatCameAfterTheirImport) {
@@ -227,8 +243,14 @@ TEST(Lex, keepsLinesAndSkipsWhatItCannotRead) {
 
 TEST(ScriptApp, findsTheLayoutsThatScriptsBring) {
   NRTUtils::setFolders("/nowhere/", testing::TempDir() + "layouts/", "1.0");
-  NRTUtils::writeString(NRTUtils::appStoResolvePath("assets/script/xml/game/ui/test/extraUI.xml"), "<View/>");
+  NRTUtils::writeString(NRTUtils::appStoResolvePath("assets/script/xml/game/ui/test/extraUI.xml"),
+                        R"(<View><Label var="words" text="今日停服"/></View>)");
   ScriptApp::start();
-  EXPECT_TRUE(View::getUIXML("test/extra.xml"));
+  Script::LoadFromString("class Notice extends Dialog { function Notice(path) { super(path); } }");
+  for (const char* type : {"View", "Dialog", "Notice"}) {
+    const std::string make = std::string("var extra = new ") + type + "('test/extra.xml'); ";
+    EXPECT_EQ(Script::execute(make + "return extra.getComp('words').text;").s(), "今日停服") << type;
+  }
+  EXPECT_TRUE(Script::eval("new Dialog()").native<Dialog>());
   EXPECT_FALSE(View::getUIXML("test/nothing.xml"));
 }
