@@ -233,6 +233,7 @@ void WebMain::enterGame() {
   role_->removeSelf();
   role_ = nullptr;
   game_ = make<MainSprite>();
+  SendEvent(EventControl::entergame);
   game_->start();
   DoraruUtil::setRoleData(own.data->nickname(), own.data->lvl);
   TDUtil::onLogin(own.userId);

@@ -4,6 +4,10 @@
 #include "world/map/MapControl.h"
 #include "world/map/MapSprite.h"
 
+namespace EventControl {
+inline constexpr Event<> entergame{"entergame"};  // all of it is there; start scripts wait for it
+}
+
 // The game while somebody plays: what keeps the world true to the server, what shows it, the frame of play
 // around it, and the controllers of all features. Both of these come from whoever registers them, see
 // game/Feature.h.

@@ -447,7 +447,11 @@ TEST_F(Play, aQuestGoesOnAfterALostConnection) {
 // A script that comes with an update, until a new version of the game does.
 TEST_F(Play, aStartScriptChangesAWindow) {
   const std::string source = R"(class ScriptMain {
-    function ScriptMain() { EventControl.pushMeagss("r_serverlist", servers); }
+    function ScriptMain() {
+      EventControl.pushMeagss("r_serverlist", servers);
+      EventControl.pushMeagss("entergame", enter);
+    }
+    function enter() { App.getView("test/xiaoditu.xml").visible = false; }
     function servers() {
       var view = App.getView("test/denglu2.xml");
       if (!view) { return; }
@@ -475,6 +479,10 @@ TEST_F(Play, aStartScriptChangesAWindow) {
   tap("为何停服");
   EXPECT_TRUE(sees("检修"));
   dynamic_cast<UIButton&>(*seen("clip_game")).setLabel("进入江湖");
+  tap("clip_game");
+  tap("clip_game");
+  ASSERT_TRUE(entersTheWorld());
+  EXPECT_FALSE(seen("btn_map"));
   SendEvent(EventControl::restGame);  // and for whoever changes the character
   EXPECT_TRUE(sees("今日停服"));
 }

@@ -12,10 +12,11 @@
 #include "ui/stage/PackMgr.h"
 #include "ui/stage/UILayout.h"
 
-// For scripts that change a window of the running game: App.getView("test/denglu.xml").
+// For scripts that change a window or the frame of play: App.getView("test/denglu.xml").
 static const Type& type = Type::add("App").scripts().member(
     "getView", {{}, {}, [](Counted*, const Value* path, size_t count) -> Value {
-                  View* view = count ? View::shown(path->text(), *App::main) : nullptr;
+                  View* view =
+                      count && UI3D::wrapperRoot ? View::shown(path->text(), *UI3D::wrapperRoot) : nullptr;
                   return view ? Value(Ref<Counted>(view)) : Value();
                 }});
 
