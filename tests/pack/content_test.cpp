@@ -79,6 +79,12 @@ TEST(Publisher, signsWhatItOffers) {
   ASSERT_TRUE(manifest) << manifest.error();
   EXPECT_EQ(manifest->files.size(), 2u);
   EXPECT_EQ(manifest->md5("assets/a.txt"), "0cc175b9c0f1b6a831c399e269772661");
+
+  EXPECT_EQ(run("bundle", {folder + "app", folder + "all.rbp"}), "");
+  const Bytes all = readFile(folder + "all.rbp");
+  constexpr std::string_view first("\14\0assets/a.txt\1\0\0\0a\20\0assets/a.txt.sig\100\0\0\0", 41);
+  EXPECT_EQ(textOf(all).substr(0, first.size()), first);
+  EXPECT_EQ(all.size(), first.size() + 64);
 }
 
 TEST(Tables, makeThingsByTheirRules) {

@@ -2,6 +2,7 @@
 
 #include <ctime>
 #include <filesystem>
+#include <map>
 
 #include "Command.h"
 #include "base/Text.h"
@@ -65,6 +66,23 @@ const Command manifest(
       writeFile(a[1] + "/v2_cur.dat", written);
       writeFile(a[1] + "/v2.dat.sig", Crypto::sign(readKey(a[0]), written));
       writeFile(a[1] + "/v1.dat", bytesOf(std::to_string(manifest.made)));
+    });
+
+const Command bundle(
+    "bundle", "FOLDER FILE",
+    "puts all files of which the folder's manifest knows into one, for players who want them at "
+    "once; see src/update/RBPDecoder.h",
+    [](const Arguments& a) {
+      const Manifest manifest = expect(readManifest(readFile(a[0] + "/v2.dat")), a[0]);
+      ByteWriter all;
+      for (const auto& [path, md5] : std::map(manifest.files.begin(), manifest.files.end())) {
+        const Bytes file = readFile(a[0] + "/" + path);
+        all.u16(uint16_t(path.size()));
+        all.text(path);
+        all.u32(uint32_t(file.size()));
+        all.bytes(file);
+      }
+      writeFile(a[1], all.data);
     });
 
 }  // namespace
