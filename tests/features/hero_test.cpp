@@ -212,14 +212,18 @@ TEST_F(Companion, doesWhatHisPageSays) {
   }
 }
 
-// Whoever has struck his master is struck back, though that one keeps the peace.
+// Whoever has struck his master is struck back, though that one keeps the peace. Among people poison does a
+// quarter, too.
 TEST_F(Companion, strikesBackWithAllThatHeKnows) {
+  constexpr int blow = 1000, aSecond = 200;
   Somebody& he = hero(taoist, 7);
+  he.role.set("blow", Value::list({blow, blow}));
   Somebody& thief = *crowd.find(crowd.stroller([](const Value&) { return true; })["id"].l());
   thief.role.set("scene", plain), thief.stand({x + 3, y});
   crowd.find(guest)->foe = thief.id();
   for (int i = 0; i < 2; ++i) crowd.fighters.defend(he, thief);
-  EXPECT_TRUE(thief.states.contains(StateUtil::DU));
+  ASSERT_TRUE(thief.states.contains(StateUtil::DU));
+  EXPECT_EQ(thief.states[StateUtil::DU].value, aSecond / 4);
 }
 
 // Who fights by himself calls no better one while any beast of his is there.

@@ -60,7 +60,8 @@ void Fighters::burns(Somebody& fire) {
     if ((one.kind() == Somebody::beast || crowd_.rooms.fieldOf(one)) && !one.died && one.room == fire.room &&
         one.role["scene"] == fire.role["scene"] && !distance(one.role, fire.role) &&
         crowd_.rooms.mayHurt(*by, one))
-      fights_.wound(one, *by, fights_.strength(*by) * fire.percent / 100, Fights::plain);
+      fights_.wound(one, *by, fights_.spared(*by, one, fights_.strength(*by) * fire.percent / 100),
+                    Fights::plain);
 }
 
 // Lamps are what their models say: one strikes a single thief, one burns, one strikes all around it, and one

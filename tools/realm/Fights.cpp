@@ -244,7 +244,8 @@ void Fights::hit(Somebody& me, const Blow& blow) {
     if ((aim & monsters) && !strikesBack && !crowd_.law.mayStrike(me, *target)) continue;
     for (const Value& state : skill.effect)
       if (state.i() != StateUtil::LieHuo && state.i() != StateUtil::ZHURI)
-        give(*target, state.i(), lasts, state.i() == StateUtil::DU ? strength(me) * percent / 100 : percent,
+        give(*target, state.i(), lasts,
+             state.i() == StateUtil::DU ? spared(me, *target, strength(me) * percent / 100) : percent,
              me.id());
     bool heals = !(aim & monsters) && !skill.effect.size();
     if (heals) {
@@ -278,10 +279,14 @@ Edge edgeOf(const Somebody& one) {
 }
 }  // namespace
 
-// With luck and defence: one blow in six is double, one in twenty-five misses, and players hurt
-// each other a quarter as much.
-void Fights::attack(Somebody& by, Somebody& one, int percent, bool magic) {
+// Players hurt each other a quarter as much.
+int Fights::spared(Somebody& by, Somebody& one, int amount) {
   const bool ofPeople = Law::isPerson(crowd_.law.leader(by)) && Law::isPerson(crowd_.law.leader(one));
+  return ofPeople ? amount / 4 : amount;
+}
+
+// With luck and defence: one blow in six is double, and one in twenty-five misses.
+void Fights::attack(Somebody& by, Somebody& one, int percent, bool magic) {
   begin(by, one);
   const Edge mine = edgeOf(by), his = edgeOf(one);
   const int misses = std::clamp(4 + (his.dodge - mine.accuracy) / 2, 0, 20);  // in a hundred
@@ -290,7 +295,7 @@ void Fights::attack(Somebody& by, Somebody& one, int percent, bool magic) {
   constexpr int oneInSix = 1667;  // ten-thousandths
   const bool lucky = crowd_.random(1, 10'000) <= oneInSix + mine.rate - his.toughness;
   if (lucky) amount = amount * 2 + mine.critical;
-  if (ofPeople) amount /= 4;
+  amount = spared(by, one, amount);
   int resists = defence(one, magic) * (Character::isWhole(by.role, Character::breaks) ? 90 : 100) / 100;
   amount = std::max({amount - resists, amount / 5, 1});
   if (Character::isWhole(by.role, Character::binds) && crowd_.random(1, 5) == 1)

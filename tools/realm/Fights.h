@@ -37,6 +37,7 @@ class Fights {
   int use(Somebody& me, int skill);  // it costs mana, and has to rest; 0, or why not
   void hit(Somebody& me, const Blow& blow);
   void attack(Somebody& by, Somebody& one, int percent, bool magic);
+  int spared(Somebody& by, Somebody& one, int amount);  // what is left of it between these two
   void wound(Somebody& one, Somebody& by, int amount, int how);
   void give(Somebody& one, int state, int seconds, int value, int64_t by);
   void charge(Somebody& me, const Somebody& foe);                // up to him
