@@ -50,7 +50,7 @@ struct Companion : Screen, InGame {
     constexpr int badger = 500500003;
     Somebody& one = crowd.add(Somebody::beast, badger, plain, {cell.x, cell.y, 1, 1});
     one.stand(cell);
-    one.role.set("life", 1'000'000);
+    one.role.set("life", 1'000'000'000);
     one.foe = foe;
     return one;
   }
@@ -174,6 +174,20 @@ TEST_F(Master, getsAHeroOfAnotherClassForALetter) {
   EXPECT_TRUE(until([] { return heroData.zhiye == taoist; }));
   EXPECT_TRUE(until([] { return !ItemDataManager::getItemCntByItemCid(letter); }));
   EXPECT_EQ(heroData.pinj, 3);
+}
+
+TEST_F(Companion, hasManaForALongFight) {
+  constexpr int aBlow = 1600, minutes = 10;
+  Somebody& he = hero(mage, 7);
+  Somebody &foe = beast({x + 3, y}, he.master), &behind = beast({x + 4, y}, he.master);
+  auto fight = [&](int seconds) {
+    for (int left = seconds * 1000; left > 0; left -= aBlow)
+      Clock::advance(aBlow), crowd.fighters.defend(he, foe);
+  };
+  fight(minutes * 60);
+  behind.role.erase("hp");
+  fight(10);
+  EXPECT_TRUE(behind.role.has("hp"));
 }
 
 // Each skill where it does more than a plain blow; and who fights nobody is left in peace.

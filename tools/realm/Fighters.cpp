@@ -153,7 +153,6 @@ bool Fighters::uses(Somebody& hero, const Somebody& foe) {
   for (int skill : wishes) {
     const std::vector<int64_t> targets = aims(hero, foe, skill);
     if (targets.empty() || fights_.use(hero, skill)) continue;
-    hero.rests = Clock::now() + strikesEvery;
     const Fights::Blow blow{skill, 0, foe.cell(), Fights::direction(hero.role, foe.role), targets};
     crowd_.tell(hero.id(), Fights::blow(hero, blow));
     fights_.hit(hero, blow);
@@ -237,13 +236,14 @@ void Fighters::defend(Somebody& one, Somebody& foe) {
     one.rests = Clock::now() + one.stepTime();
     return;
   }
+  one.rests = Clock::now() + strikesEvery;
   if (one.kind() == Somebody::hero) {
+    fights_.heal(one);  // he has not rested, so only his mana comes back
     if (uses(one, foe)) return;
     fights_.use(one, skill);  // the plain blow costs mana, too, while he has any
   }
   Point cell = foe.cell();
   crowd_.tell(one.id(),
               Fights::blow(one, {skill, 0, cell, Fights::direction(one.role, foe.role), {foe.id()}}));
-  one.rests = Clock::now() + strikesEvery;
   fights_.attack(one, foe, 100, one.role["faction"].i() > 1);
 }
