@@ -257,6 +257,19 @@ TEST_F(Companion, callsHisDogAfterHisMasterAndSendsItHomeWithTheOther) {
   EXPECT_TRUE(until([&] { return !calledBy(he); }));
 }
 
+TEST_F(Companion, takesHisDogAlongWhenHeLearnsAnotherTrade) {
+  expectWarning("没有被处理", true);  // what goes on around them
+  Somebody& he = hero(taoist, 4);
+  const int64_t id = he.id();
+  auto dogs = [&] { return std::ranges::count(crowd.all, id, &Somebody::caller); };
+  crowd.fighters.defend(he, beast({x + 3, y}, he.master));
+  ASSERT_EQ(dogs(), 1);
+  Character(*realm, guest).give(letter, 1, Character::got);
+  ConnectionManager::gate().Send(SimpleCmd(100618).write(int(warrior)).write(letter));
+  EXPECT_TRUE(until([&] { return crowd.find(id)->role["faction"].i() == warrior; }));
+  EXPECT_EQ(dogs(), 0);
+}
+
 // Who lies somewhere does not get up for it, nor for another place.
 TEST_F(Master, hasAHeroWhoGrowsWithHim) {
   expectWarning("没有被处理", true);  // what goes on around him

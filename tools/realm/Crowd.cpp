@@ -66,6 +66,13 @@ void Crowd::dismiss(int64_t id) {
   for (Somebody& one : all)
     if (one.guest && one.sees.erase(id)) one.guest->push(800006, wide(id));
   std::erase_if(all, [id](const Somebody& one) { return one.id() == id; });
+  dismissCalled(id);
+}
+void Crowd::dismissCalled(int64_t caller) {
+  std::vector<int64_t> called;
+  for (const Somebody& one : all)
+    if (one.caller == caller) called.push_back(one.id());
+  for (int64_t id : called) dismiss(id);
 }
 
 // Who is who

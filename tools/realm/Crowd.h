@@ -35,7 +35,8 @@ class Crowd : public Counted {
   void send(Guest& guest, int scene, Point cell);  // to another place, of whatever scene; the client follows
   void tellOf(Guest& guest, int64_t id);           // who is that?
   void tell(int64_t about, const SimpleCmd& message);  // to all who see him, and to himself
-  void dismiss(int64_t id);
+  void dismiss(int64_t id);                            // and whom it has called
+  void dismissCalled(int64_t caller);
 
   // The record of one of the people; none: there is no such.
   Value stroller(const std::function<bool(const Value& role)>& fits);

@@ -22,10 +22,7 @@ Fighters::Fighters(Crowd& crowd) : crowd_(crowd), fights_(crowd.fights) {}
 
 void Fighters::summon(Somebody& me, int model, int percent) {
   int64_t id = me.id();
-  std::vector<int64_t> before;
-  for (const Somebody& one : crowd_.all)
-    if (one.caller == id) before.push_back(one.id());
-  for (int64_t pet : before) crowd_.dismiss(pet);
+  crowd_.dismissCalled(id);
   Somebody& pet =
       crowd_.add(Somebody::pet, model, me.scene(), {me.role["x"].d() + 1, me.role["y"].d(), 1, 1});
   pet.speed = 250;
