@@ -340,7 +340,7 @@ TEST_F(RealmScenes, peopleAreStruckByWhomTheyMayBe) {
   }
 }
 
-// Nor does anybody who fights for somebody else. A cart is no fighter at all.
+// Nor does anybody who fights for somebody else, also when that one makes peace. A cart is no fighter at all.
 TEST_F(RealmScenes, heroesLeaveAloneWhoIsSafeAndCartsEverybody) {
   constexpr int valley = 10200, safe = 40, open = 30;
   Definitions::addAll(
@@ -360,9 +360,15 @@ TEST_F(RealmScenes, heroesLeaveAloneWhoIsSafeAndCartsEverybody) {
     mine.foe = him.id();
     EXPECT_EQ(until(isStruck, 10), x != safe - 2) << x;
   }
+  int chosen = 0;
+  for (int id : {500206, 800004}) gate().listen(id, on([&] { ++chosen; }));
+  gate().Send(SimpleCmd(100206).write(0));
+  ASSERT_TRUE(until([&] { return chosen == 2; }));
+  him.role.erase("hp");
+  EXPECT_FALSE(until(isStruck, 10));
   crowd.dismiss(40'000'000'001);
   crowd.giveCart(*realm->players().at(0));
-  him.role.erase("hp");
+  mine.foe = him.id();
   EXPECT_FALSE(until(isStruck, 10));
 }
 

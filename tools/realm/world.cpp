@@ -173,10 +173,14 @@ int arm(Crowd& crowd, Character&, Guest& guest, SimpleMsg& m) {
   return 0;
 }
 int revive(Crowd& crowd, Character&, Guest& guest, SimpleMsg& m) { return crowd.fights.revive(guest, m); }
-int chooseFoes(Crowd&, Character& me, Guest& guest, SimpleMsg& m) {
+int chooseFoes(Crowd& crowd, Character& me, Guest& guest, SimpleMsg& m) {
   constexpr int fights = 5;
   int mode = m.readInt();
   me.data.set("foes", mode);
+  // Whoever fights for him leaves alone whom he spares from now on.
+  Somebody* one = crowd.find(guest);
+  Somebody* foe = one ? crowd.find(one->foe) : nullptr;
+  if (foe && !crowd.law.mayStrike(*one, *foe)) one->foe = 0;
   guest.reply(m);
   guest.push(800004, me.id(), fights, mode);
   return 0;
