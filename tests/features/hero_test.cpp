@@ -270,6 +270,33 @@ TEST_F(Companion, takesHisDogAlongWhenHeLearnsAnotherTrade) {
   EXPECT_EQ(dogs(), 0);
 }
 
+TEST_F(Companion, addsHisOwnBlowWhereBothStrikeTogether) {
+  constexpr int bell = 103500001, together = 462000012, strong = 1000;
+  expectWarning("没有被处理", true);  // what goes on around them
+  me.set("blow", Value::list({1, 1})), me.set("faction", int(warrior));
+  me.set("items", Value::list({Value::object({{"seq", 10019}, {"cid", bell}, {"count", 1}})}));
+  const int before = crowd.fights.powerOf(hero(mage, 8), together);
+  Somebody& he = hero(mage, 9);
+  EXPECT_GT(crowd.fights.powerOf(he, together), before);  // he has learned it
+  he.role.set("blow", Value::list({strong, strong}));
+  he.rests = INT64_MAX;  // he does nothing by himself
+  std::vector<const Somebody*> foes;
+  for (int i = 0; i < 6; ++i) foes.push_back(&beast({x + i % 3, y + 1 + i / 3}, 0));  // some blows miss
+  for (int id : {100103, 100104}) {
+    SimpleCmd blow(id);
+    blow.write(together).write(0).writeShort(int(x)).writeShort(int(y) + 1);
+    for (int i = 0; i < 4; ++i) blow.writeShort(0);
+    blow.write(1).write(int(foes.size()));
+    for (const Somebody* foe : foes) blow.write(wide(foe->id()));
+    ConnectionManager::gate().Send(blow);
+  }
+  EXPECT_TRUE(until([&] {
+    return std::ranges::any_of(foes, [](const Somebody* foe) {
+      return foe->role.has("hp") && foe->health() - foe->role["hp"].i() > strong;
+    });
+  }));
+}
+
 // Who lies somewhere does not get up for it, nor for another place.
 TEST_F(Master, hasAHeroWhoGrowsWithHim) {
   expectWarning("没有被处理", true);  // what goes on around him

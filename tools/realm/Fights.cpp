@@ -68,9 +68,12 @@ int Fights::defence(const Somebody& one, bool magic) {
   return seal == one.states.end() ? usual : usual * (100 + seal->second.value) / 100;
 }
 
-// Heroes know theirs, and get no better at them.
+// Heroes know theirs, and get no better at them. Whoever can strike together with somebody can with anybody.
 int Fights::levelOf(const Somebody& one, int skill) const {
-  if (!one.guest) return int(std::ranges::count(one.role["skills"], Value(skill)));
+  if (!one.guest)
+    return int(std::ranges::count_if(one.role["skills"], [skill](const Value& his) {
+      return his.i() == skill || (Character::isJoint(his.i()) && Character::isJoint(skill));
+    }));
   const Character own(crowd_.realm, *one.guest);
   return familyOf(skill) == treasures ? own.treasureSkill(skill) : own.skill(skill);
 }
@@ -115,7 +118,9 @@ void Fights::strike(Guest& guest, SimpleMsg& m) {
     if (!lands(*me, blow.skill)) return guest.refuse(m, Refusal::notDone);
     if (blow.armed && !isArmed(*me, blow.armed)) blow.armed = 0;
     guest.reply(m, Int64());
-    return hit(*me, blow);
+    hit(*me, blow);
+    if (Somebody* hero = Character::isJoint(blow.skill) ? heroOf(*me) : nullptr) hit(*hero, blow);
+    return;
   }
   if (int code = use(*me, blow.skill)) return guest.send(Guest::answerTo(m, code).write(blow.skill));
   me->due.emplace(blow.skill, Clock::now() + patience);
