@@ -186,9 +186,11 @@ class TipView : public tipUI {
   }
 
   void showSkill(const SkillVO& it) {
-    constexpr int cost = 10122, pause = 101226;
+    constexpr int ofItself = 4, active = 10119, passive = 10120, cost = 10122, pause = 101226;
     begin(it, it.name, 0);
-    kind->setText(it.lvl() ? TooTipsUtil::levelName(it.lvl()) : ErrorUtil::get("tips.notLearnt"));
+    kind->setText(joined({ErrorUtil::get(it.attacktype == ofItself ? passive : active),
+                          it.lvl() ? TooTipsUtil::levelName(it.lvl()) : ErrorUtil::get("tips.notLearnt")},
+                         " · "));
     say(*story, it.lvl() ? it.desc : Definitions::getSkillprop(it.cid)[0]["desc"].s());
     say(*rest, joined({it.needmp ? ErrorUtil::get(cost, it.needmp) : "",
                        it.cool ? ErrorUtil::get(pause, fmt::format("{:g}", it.cool / 1000.)) : ""},

@@ -1,6 +1,8 @@
+#include "data/record/SkillVO.h"
 #include "game/MessageAlert.h"
 #include "game/PassWordState.h"
 #include "item/Bag.h"
+#include "layout/tipsUI.h"
 #include "support/Screen.h"
 #include "tips/TipsButView.h"
 #include "tips/TooTipsUtil.h"
@@ -131,6 +133,14 @@ TEST_F(Tips, pointAtWhatUsesTheThing) {
     EXPECT_EQ(bool(dynamic_cast<UIClip*>(App::main->children().back().get())), points) << seq;
   }
   NewbieControl::remove();
+}
+
+TEST_F(Tips, tellWhichSkillsStrikeOfThemselves) {
+  for (auto [skill, kind] : {std::pair(411000003, "主动"), {411000004, "被动"}, {411000104, "被动"}}) {
+    Basebox::showTips(make<SkillVO>(skill), false);
+    auto& tips = dynamic_cast<tipsUI&>(*View::shown("test/tips.xml", *App::dialog));
+    EXPECT_TRUE(tips.shown->kind->text().starts_with(kind)) << skill << tips.shown->kind->text();
+  }
 }
 
 TEST_F(Tips, tellWhichCommonBonusIsCollected) {
