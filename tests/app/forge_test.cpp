@@ -97,7 +97,10 @@ TEST_F(Smith, worksOnHisSwordAndPaysForEachStepOnce) {
   }
   EXPECT_GT(UserData::getInstance().data->zhandou, power);
 
-  pick(5);
+  UIopenManager::Open({"beibao"});
+  touch(cell(*window<beibaoUI>("beibao").cells, water));
+  tap("使用");  // which leads to where it is used
+  touch(*window<zb_zhuzaoUI>("zb_zhuzao").pack_panel->items->getCell(0));
   tap("btn_one");
   cutWhen([&] { return owned(water) < 99; });
   EXPECT_TRUE(agrees());
