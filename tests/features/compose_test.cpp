@@ -87,6 +87,30 @@ TEST_F(Compose, staysWithWhatHeLooksAtWhenTheListIsFolded) {
   EXPECT_EQ(made(1), second);
 }
 
+// On a slow line the next ring has to wait for the last piece of this one, but for no tap elsewhere.
+TEST_F(Compose, whoeverCannotWaitForHisRingBeginsTheNextOneAfterIt) {
+  constexpr int at = SequenceUtil::sTejie, piece = 103600010;
+  open({{20001, blank, 3},
+        {20002, crystal},
+        {at + 1, piece + 1},
+        {at + 2, piece + 2},
+        {at + 3, piece + 3},
+        {at + 4, piece + 4},
+        {at + 5, piece + 5},
+        {at + 6, piece + 6},
+        {at + 7, piece + 7}},
+       rings);
+  window->recipes->scrollTo(7);
+  pass(100);
+  realm->trouble.set("slow", 300);
+  press(7);
+  tap(*window->list_btn->getCell(3));
+  EXPECT_EQ(window->pages->selectedIndex(), 0);
+  ASSERT_TRUE(until([] { return bool(getVobyseq(at + 8)); }));
+  tap(*window->list_btn->getCell(3));
+  EXPECT_EQ(window->pages->selectedIndex(), 1);
+}
+
 TEST_F(Compose, eightPiecesMakeARingAndADoubleTapOnlyOne) {
   open({{20001, blank, 99}, {20002, crystal, 99}}, rings);
   constexpr int place = SequenceUtil::sTejie + 1;
