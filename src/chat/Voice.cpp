@@ -82,6 +82,7 @@ void Voice::recorded(FlvWriter& file) {
   if (state_ != uploading) return failed();  // it ended by itself
   said_ = file.mByteArray;
   milliseconds_ = int(file.mDuration * 1000);
+  Loop::timer.doOnce(patience + milliseconds_, on<&Voice::failed>(this));
   bring();
 }
 

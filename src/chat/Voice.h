@@ -28,7 +28,7 @@ class Voice : public Counted {
     idle,
     pressed,  // soon it records, if the player allows it
     recording,
-    uploading,  // half a minute at most; no button works meanwhile
+    uploading,  // at most half a minute longer than was spoken; no button works meanwhile
   };
 
   Voice();
