@@ -14,6 +14,7 @@ using Parameters = std::vector<std::pair<std::string, Value>>;
 Ref<HttpCall> reqInfo(const std::string& page, const Parameters& parameters, Handler<const Value&> done,
                       Handler<int> failed = {});
 std::string words(const Value& reply, const std::string& otherwise);  // its `msg`, which not every one has
+inline constexpr const char* offline = "网络连接失败，请检查网络后重试";
 
 // Tells the service of something, in the plain encoding of the web. Nobody waits for an answer.
 void report(const std::string& page, const Parameters& parameters);

@@ -4,9 +4,11 @@
 #include "channel/QuickMgr.h"
 #include "format/Json.h"
 #include "game/DoraruUtil.h"
+#include "game/ErrAlert.h"
 #include "game/MessageAlert.h"
 #include "net/LocalValueUtil.h"
 #include "net/MobileConfig.h"
+#include "net/RequestUtil.h"
 #include "support/Account.h"
 #include "support/InGame.h"
 #include "support/Screen.h"
@@ -245,6 +247,22 @@ TEST_F(LoginScreen, entersWhateverThePageOfTheServiceAnswers) {
     enter();
     EXPECT_TRUE(until([this] { return !entered.empty(); })) << status << text;
   }
+}
+
+TEST_F(LoginScreen, tellsWhoWantsToReadTheNoticeThatItCannotBeHad) {
+  auto usual = realm->web->answer;
+  int asked = 0;
+  realm->web->answer = [&](const WebServer::Request& request) {
+    if (!request.path.ends_with("Notice.aspx")) return usual(request);
+    return ++asked, WebServer::Answer{503, {}};
+  };
+  signIn();
+  ASSERT_TRUE(choosing() && until([&] { return asked == 1; }));
+  tap(*login->btnGonggao);
+  EXPECT_TRUE(until([] { return ErrAlert::lastStr == RequestUtil::offline; }));
+  realm->web->answer = usual;
+  tap(*login->btnGonggao);
+  EXPECT_TRUE(until([] { return !App::dialog->dialogArr.empty(); }));
 }
 
 TEST_F(LoginScreen, letsInAsSoonAsAServerHasOpened) {

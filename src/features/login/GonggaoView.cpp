@@ -1,6 +1,7 @@
 #include "features/login/GonggaoView.h"
 
 #include "base/Text.h"
+#include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "net/MobileConfig.h"
 #include "net/RequestUtil.h"
@@ -31,18 +32,21 @@ void GonggaoView::updateView() {
 }
 
 void GonggaoView::openAgain() {
-  if (dataArry_.size() == 0) return updateView();
+  if (dataArry_.size() == 0) {
+    hasShow_ = true;
+    return getData(on([] { ErrAlert::showSmallMessage(RequestUtil::offline); }));
+  }
   hasShow_ = false;
   tab_->setSelectedIndex(0);
   showNotice(0);
   if (!isPopup()) show();
 }
 
-void GonggaoView::getData() {
+void GonggaoView::getData(Handler<int> missed) {
   if (MobileConfig::realPid() == 0) return;
   RequestUtil::reqInfo("Notice",
                        {{"agentName", MobileConfig::realPid()}, {"version", MobileConfig::version()}},
-                       on<&GonggaoView::updateData>(this));
+                       on<&GonggaoView::updateData>(this), std::move(missed));
 }
 
 void GonggaoView::updateData(const Value& notices) {

@@ -24,7 +24,6 @@
 namespace {
 constexpr const char* typedName = "typedName";  // kept on the device, to be typed only once
 constexpr const char* notSignedIn = "登录数据请求失败，请重新登录";
-constexpr const char* offline = "网络连接失败，请检查网络后重试";
 
 bool throughChannel() {
   int kind = MobileConfig::verType();
@@ -257,7 +256,7 @@ void MLogin::enter() {
   if (std::string reason = closedReason(server); !reason.empty()) return refuse(reason);
   const Handler<int> failed = on(this, [this] {
     busy(false);
-    tell(offline);
+    tell(RequestUtil::offline);
   });
   busy(true);
   if (!DoraruUtil::marksKnown) return DoraruUtil::onGetMsList(on<&MLogin::enter>(this), failed);

@@ -36,7 +36,7 @@ void ask(const std::string& page, RequestUtil::Parameters about, Handler<const V
                        }),
                        on([back, tapped = bool(button)] {
                          back();
-                         if (tapped) ErrAlert::showSmallMessage("网络连接失败，请检查网络后重试");
+                         if (tapped) ErrAlert::showSmallMessage(RequestUtil::offline);
                        }));
 }
 
