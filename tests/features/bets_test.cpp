@@ -61,6 +61,21 @@ TEST_F(Gambler, readsWhyABetWasRefusedAndCanTryAgain) {
   EXPECT_EQ(asked, 3);
 }
 
+// He may have bet all the same.
+TEST_F(Gambler, isNotToldToBetAgainWhenTheLineBreaks) {
+  ASSERT_TRUE(until([&] { return card(0).tiers->visible(); }));
+  pass(500);
+  int asked = 0;
+  realm->on(102210, [&](Guest&, SimpleMsg&) { ++asked; });
+  tap(*card(0).but_1);
+  tap(*window().but_xiazhu);
+  ASSERT_TRUE(until([&] { return asked; }));
+  expectWarning("连接错误");
+  realm->closeAll();
+  EXPECT_TRUE(until([&] { return !window().but_xiazhu->disabled(); }));
+  EXPECT_NE(ErrAlert::lastStr, ErrorUtil::get(-3901));
+}
+
 // Neither late nor before the server has told of the next bout.
 TEST_F(Gambler, betsOnlyWhileTheyWait) {
   ASSERT_TRUE(until([&] { return card(0).tiers->visible(); }));

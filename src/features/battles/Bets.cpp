@@ -79,7 +79,7 @@ class JiangShiControl : public BaseControl {
         }))
         .orElse(on([](int code) {
           constexpr int late = -3006, enough = -3007, other = -3901;
-          ErrAlert::AlertCode(code == late || code == enough ? code : other);
+          if (code) ErrAlert::AlertCode(code == late || code == enough ? code : other);
         }));
   }
 };
