@@ -1,8 +1,10 @@
 #include "features/draw/Draw.h"
 
+#include "game/ErrAlert.h"
 #include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
 #include "item/Owner.h"
+#include "layout/baozang_cangkuUI.h"
 #include "layout/baozang_duihuanUI.h"
 #include "layout/baozang_wabaoUI.h"
 #include "support/Screen.h"
@@ -52,6 +54,20 @@ TEST_F(Fisher, paysForTheKeysThatAreMissingAndOnce) {
   tap(*pond.btn_yici);
   pass(1000);
   EXPECT_EQ(role()["draw"]["points"].i(), 10);
+}
+
+TEST_F(Fisher, fetchesAllThatHeFoundThoughHeTapsAgainOnASlowLine) {
+  constexpr int potion = 210200022, at = SequenceUtil::sbaozang + 1;
+  own({{at, potion, 5}});
+  auto& store = page<baozang_cangkuUI>(Draw::store);
+  ASSERT_TRUE(until([] { return bool(ItemDataManager::getVobyseq(at)); }));
+  pass(100);
+  realm->trouble.set("slow", 300);
+  tap(*store.but_kuaijie);
+  tap(*store.cells->getCell(0));
+  EXPECT_TRUE(until([] { return ItemDataManager::getItemCntByItemCid(potion) == 5; }));
+  pass(1000);
+  EXPECT_NE(ErrAlert::lastStr, ErrorUtil::get(-1403));
 }
 
 TEST_F(Fisher, exchangesPointsForWhatIsForHisLevel) {

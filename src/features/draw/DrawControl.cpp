@@ -68,7 +68,7 @@ class BaozangControl : public BaseControl {
 
  private:
   void fetch(int seq) {
-    if (asks(100331, seq)) return;  // it is on its way
+    if (asks(100331, 0) || asks(100331, seq)) return;  // it is on its way
     ask(100331, seq).then(on([seq] {
       if (!seq && holds()) ErrAlert::AlertCode("draw.left");
     }));
