@@ -3,6 +3,7 @@
 #include "game/ErrAlert.h"
 #include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
+#include "game/ZeroClear.h"
 #include "item/Owner.h"
 #include "layout/baozang_cangkuUI.h"
 #include "layout/baozang_duihuanUI.h"
@@ -93,4 +94,7 @@ TEST_F(Fisher, exchangesPointsForWhatIsForHisLevel) {
   EXPECT_TRUE(until([] { return ItemDataManager::getItemCntByItemCid(spring) == 1; }));
   EXPECT_TRUE(until([] { return own().ChoujiangJifen == 20; }));
   EXPECT_TRUE(until([&] { return shop.var_vrew->length() == 1; }));
+  Draw::records.exchanged.clear();  // what others do while his line is broken
+  SendEvent(EventControl::back);
+  EXPECT_TRUE(until([&] { return Draw::records.exchanged.size() == 1; }));
 }

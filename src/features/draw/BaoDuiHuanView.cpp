@@ -8,6 +8,7 @@
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
+#include "game/ZeroClear.h"
 #include "item/ItemDataManager.h"
 #include "layout/baozang_duihuanUI.h"
 #include "widgets/Purse.h"
@@ -37,6 +38,7 @@ class BaoDuiHuanView : public baozang_duihuanUI {
     for (auto& event : {jifenchange, EventControl::grown})
       whileShown(event, on<&BaoDuiHuanView::refresh>(this));
     whileShown(recordsChange, on<&BaoDuiHuanView::showLog>(this));
+    whileShown(EventControl::back, on([] { SendEvent(exchangeLog); }));
   }
   void setDataSource(const Value& shelf) override { tabs->setSelectedIndex(shelf.i()); }
 
