@@ -1,8 +1,8 @@
 #pragma once
 #include "ui/UILabel.h"
 
-// A window through which a line passes, from right to left. All of them lie in one place, beside the next
-// goal and below the events in the corner: each waits until the lines before its own have passed.
+// A window through which lines pass, from right to left. All such windows lie in one place, beside the next
+// goal and below the events in the corner, and their lines pass one after the other.
 class MarQuee3D : public UIBase3D {
  public:
   static constexpr double wide = 520;  // with whoever speaks
@@ -11,12 +11,12 @@ class MarQuee3D : public UIBase3D {
   MarQuee3D(double width, double height);
   void setWidth(double width) override;
 
-  Handler<> comes;   // it is the line's turn
+  // `comes` tells that it is the line's turn. It passes so many times, if nobody else has anything to say.
+  void pass(const std::string& markup, Handler<> comes, int times = 1);
   Handler<> passed;  // nothing of it is in view any more
 
-  void pass(const std::string& markup);
-
  private:
+  static void next();
   void begin();
   void step();
 

@@ -1,9 +1,6 @@
-#include <deque>
-
 #include "features/news/MarQuee3D.h"
 #include "features/news/ServerNotice.h"
 #include "game/Feature.h"
-#include "hud/Turns.h"
 #include "ui/UIImage.h"
 #include "ui/stage/App.h"
 
@@ -20,9 +17,10 @@ class SeverRollView3D : public UI3D {
     rootui->addChild(ground_);
     rootui->addChild(way_);
     rootui->setVisible(false);
-    way_->comes = on(this, [this] { rootui->setVisible(true); });
-    way_->passed = on<&SeverRollView3D::passed>(this);
-    pushMeagss(EventControl::sendsevergonggao, on<&SeverRollView3D::setTextStr>(this));
+    way_->passed = on<&SeverRollView3D::show>(this, false);
+    pushMeagss(EventControl::sendsevergonggao, on(this, [this](const std::string& text) {
+                 way_->pass(text, on<&SeverRollView3D::show>(this, true));
+               }));
     App::stage.pushMeagss(App::RESIZE, on<&SeverRollView3D::place>(this));
     place();
     addToStage();
@@ -30,20 +28,10 @@ class SeverRollView3D : public UI3D {
 
  private:
   void place() { MarQuee3D::place(*rootui); }
-  void setTextStr(const std::string& text) {
-    txtArr_.push_back(text);
-    if (txtArr_.size() == 1) Turns::take(Turns::news, 0, on<&SeverRollView3D::next>(this));
-  }
-  void next() { way_->pass(txtArr_.front()); }
-  void passed() {
-    rootui->setVisible(false);
-    txtArr_.pop_front();
-    if (!txtArr_.empty()) next();
-  }
+  void show(bool passes) { rootui->setVisible(passes); }
 
   const Ref<UIImage> ground_ = make<UIImage>("png.comp.notice");
   const Ref<MarQuee3D> way_ = make<MarQuee3D>(MarQuee3D::wide, ground_->height());
-  std::deque<std::string> txtArr_;  // the first one is passing
 };
 const Feature feature = Feature().hud<SeverRollView3D>();
 
