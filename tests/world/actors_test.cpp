@@ -87,7 +87,9 @@ TEST_F(Actors, othersComeWalkAndGoAsTheServerTells) {
   told(walkOf(far, {}));
   told(walkOf(far, {{100, 120}, {100, 113}}));
   EXPECT_EQ(asked, std::vector{far});
-  for (double away : {90, 100}) player().goPosauto({away, 100});  // and back before the server tells anything
+  player().goPosauto({90, 100});
+  told(playerAt(other, "s1.玄微子", 110, 100));                   // a server sees further
+  for (double away : {91, 100}) player().goPosauto({away, 100});  // and back before it tells anything
   EXPECT_FALSE(ThingUtil::getThingById(other));
   EXPECT_TRUE(until([&] { return asked == std::vector{far, other}; }));
   told(playerAt(other, "s1.玄微子", 110, 100));

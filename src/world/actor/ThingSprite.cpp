@@ -128,7 +128,7 @@ void ThingSprite::removeClientAnimal() {
 }
 
 void ThingSprite::delAnimal(Int64 id) {
-  std::erase_if(forgotten_, [&](const auto& one) { return one.first == id; });
+  forgotten_.erase(id);
   if (Thing* thing = ThingUtil::getThingById(id); thing && thing != player) removeThing(thing);
 }
 
@@ -270,7 +270,7 @@ void ThingSprite::updateInViewState() {
     thing->updateInViewState();
     if (thing->inView() || thing->kind().stays || isInview(thing->pathPosition(), disposeRange)) continue;
     removeThing(thing);
-    forgotten_.emplace_back(thing->data->id, thing->pathPosition());
+    forgotten_[thing->data->id] = thing->pathPosition();
   }
   // The server may not have noticed that somebody was out of sight for a moment, and tells of nobody twice.
   std::erase_if(forgotten_, [](const auto& one) {

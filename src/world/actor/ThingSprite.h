@@ -1,4 +1,6 @@
 #pragma once
+#include <map>
+
 #include "engine/text/Text.h"
 #include "game/BaseControl.h"
 #include "world/actor/Player.h"
@@ -88,9 +90,9 @@ class ThingSprite : public BaseControl {
   std::vector<MapData::Blocker> blockers() const;
 
   std::vector<Ref<Thing>> thingList_;
-  std::vector<Ref<Thing>> leaving_;                 // not in the scene any more, and fading
-  std::vector<std::pair<Int64, Point>> forgotten_;  // too far away, as far as the server has not said so
-  Weak<Thing> target_;                              // whose name keeps off the own one
+  std::vector<Ref<Thing>> leaving_;   // not in the scene any more, and fading
+  std::map<Int64, Point> forgotten_;  // too far away, as far as the server has not said so
+  Weak<Thing> target_;                // whose name keeps off the own one
   std::vector<std::string> followers_;
   std::vector<First> firsts_;
   Ref<GameObject3D> weather_;
