@@ -94,7 +94,7 @@ class SceneMap : public UIBase3D {
       ways.emplace_back(robot.name, AutoRouteVO{here(), npc["srcId"].i(), cellOf(npc)});
     }
     for (auto [id, spot] : scene.monster.items()) {
-      const int kind = std::stoi(std::string(id));
+      const int kind = Value(id).i();
       if (ItemConst::getItemtype(kind) == ItemConst::gathering) {
         put("png.comp.zi", Definitions::getGrass(kind)["name"].s(), good, cellOf(spot));
       } else if (const RobotRow& beast = Definitions::getRobot(kind)) {
@@ -162,10 +162,9 @@ class CountryMap : public UIBase3D {
     const Value& places = Definitions::getJson("worldmap");
     for (auto [id, place] : places.items())
       for (const Value& exit : Definitions::getScene(std::string(id)).exits)
-        if (const Value& other = places[exit["id"].i()];
-            !other.none() && exit["id"].i() > std::stoi(std::string(id)))
+        if (const Value& other = places[exit["id"].i()]; !other.none() && exit["id"].i() > Value(id).i())
           trail(middle(place), middle(other));
-    for (auto [id, place] : places.items()) put(std::stoi(std::string(id)), {place["x"].d(), place["y"].d()});
+    for (auto [id, place] : places.items()) put(Value(id).i(), {place["x"].d(), place["y"].d()});
   }
 
  private:
@@ -216,7 +215,7 @@ AutoRouteVO whoever(int trade) {
   };
   AutoRouteVO found = in(SceneMap::here());
   for (auto [scene, place] : Definitions::getJson("worldmap").items())
-    if (found.sceneId < 0) found = in(std::stoi(std::string(scene)));
+    if (found.sceneId < 0) found = in(Value(scene).i());
   return found;
 }
 
