@@ -134,9 +134,7 @@ TEST_F(Account, registersAName) {
     EXPECT_EQ(submit("沈&a=b", number), ErrorUtil::get(34007)) << number;
   }
   const auto service = realm->web->answer;  // behind the page of a hotel's network
-  realm->web->answer = [](const WebServer::Request&) {
-    return WebServer::Answer{.body = Bytes{'<', 'p', '>', '1'}};
-  };
+  realm->web->answer = [](const WebServer::Request&) { return WebServer::Answer{.body = Bytes(5000, 'x')}; };
   submit("沈", "11010519491231002X");
   EXPECT_TRUE(told(ErrorUtil::get(34009) + " Error:-99"));
   realm->web->answer = service;

@@ -49,16 +49,15 @@ void WallowWindow::submit() {
   VerLoader::load("assets/config/wallow.conf", on(this, [this, who](Result<Bytes>& file) {
                     Http::get(fill(serviceAddress(file), who), on(this, [this](HttpReply& reply) {
                                 // A hotel's network answers with a page of its own.
-                                const std::string_view text = textOf(reply.body);
-                                const bool heard = reply.ok() && text.find('<') == text.npos;
-                                answered(std::string(heard ? text : "-99"));
+                                const Result<Value> said = readJson(textOf(reply.body));
+                                constexpr int unheard = -99;
+                                answered(reply.ok() && said && said->isNumber() ? said->i() : unheard);
                               }));
                   }));
 }
 
-void WallowWindow::answered(const std::string& reply) {
+void WallowWindow::answered(int code) {
   but_tijiao->setDisabled(false);
-  int code = Value(reply).i();
   if (code == 1 || code == 2) {
     ErrAlert::AlertCode(34004);
     SendEvent(EventControl::s_wallow, code);
@@ -67,7 +66,7 @@ void WallowWindow::answered(const std::string& reply) {
   } else if (code <= -1 && code >= -5) {
     ErrAlert::AlertCode(34004 - code);
   } else {
-    ErrAlert::Alert(ErrorUtil::get(34009) + " Error:" + reply);
+    ErrAlert::Alert(ErrorUtil::get(34009) + " Error:" + std::to_string(code));
   }
 }
 

@@ -8,5 +8,5 @@ class WallowWindow : public fangchenmiUI {
 
  private:
   void submit();
-  void answered(const std::string& reply);
+  void answered(int code);
 };
