@@ -6,5 +6,5 @@
 enum class Packing { raw, zlib };
 
 // Refuses broken data and what would grow beyond `most` bytes. Bytes after the end are ignored.
-Result<Bytes> unpack(ByteView packed, Packing packing, size_t most = 256 << 20);
+Result<Bytes> unpack(ByteView packed, Packing packing, size_t most = 64 << 20);
 Bytes pack(ByteView plain, Packing packing);
