@@ -4,6 +4,7 @@
 #include "data/RunningGame.h"
 #include "data/record/PlayerData.h"
 #include "data/text/ErrorUtil.h"
+#include "game/ScenceLoading.h"
 #include "game/UIopenManager.h"
 #include "ui/Tween.h"
 #include "ui/UIImage.h"
@@ -56,7 +57,7 @@ void ErrAlert::Alert(const std::string& text) {
   lasttimer = Clock::now();
   offerRecharge(text);
   static const Ref<ErrAlert> area = make<ErrAlert>();
-  if (App::dialog) area->add(text);
+  if (App::dialog) ScenceLoading::after(on<&ErrAlert::add>(area.get(), text));
 }
 
 void ErrAlert::AlertCode(const TableKey& code) { Alert(ErrorUtil::get(code)); }

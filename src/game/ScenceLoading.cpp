@@ -3,7 +3,10 @@
 #include "base/Chance.h"
 #include "data/table/Definitions.h"
 #include "engine/Instance3D.h"
+#include "game/GlobalVar.h"
 #include "ui/stage/App.h"
+
+static std::vector<Handler<>>& covered = GlobalVar::fresh<std::vector<Handler<>>>();
 
 // The last picture is better than the loading words on a black one.
 static void awaitBackdrop() {
@@ -36,6 +39,9 @@ void ScenceLoading::showProgress2(int percent, const std::string& label) {
 
 void ScenceLoading::close() {
   if (screen) screen->removeSelf();
+  for (const Handler<>& tell : std::exchange(covered, {})) tell();
 }
+
+void ScenceLoading::after(const Handler<>& tell) { isPopup() ? covered.push_back(tell) : tell(); }
 
 bool ScenceLoading::isPopup() { return screen && screen->parent(); }

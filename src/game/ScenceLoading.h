@@ -1,4 +1,5 @@
 #pragma once
+#include "base/Handler.h"
 #include "loader/Mloading.h"
 
 // The loading screen, in front of everything while the game or a scene is prepared.
@@ -13,4 +14,6 @@ void showProgress(int percent, const std::string& label = {});
 void showProgress2(int percent, const std::string& label);
 void close();
 bool isPopup();
+// For what is read in passing: at once, or when this no longer covers it.
+void after(const Handler<>& tell);
 }  // namespace ScenceLoading

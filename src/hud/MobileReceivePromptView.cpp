@@ -7,6 +7,7 @@
 #include "data/text/ColorUtil.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
+#include "game/ScenceLoading.h"
 #include "game/SystemMagess.h"
 #include "hud/MZhuTishi3D.h"
 #include "hud/sideInset.h"
@@ -72,9 +73,9 @@ void MobileReceivePromptView::keep(int lines) {
 
 void MobileReceivePromptView::push(const std::string& text) {
   SendEvent(EventControl::FightMsgUpdate, text);
-  if (std::exchange(idle_, false)) return show(text);
   if (std::ranges::none_of(waiting_, [&](std::string& line) { return sum(line, text); }))
     waiting_.push_back(text);
+  if (std::exchange(idle_, false)) next();
 }
 
 void MobileReceivePromptView::show(const std::string& text) {
@@ -96,6 +97,7 @@ void MobileReceivePromptView::show(const std::string& text) {
 }
 
 void MobileReceivePromptView::next() {
+  if (ScenceLoading::isPopup()) return ScenceLoading::after(on<&MobileReceivePromptView::next>(this));
   if (waiting_.empty()) {
     idle_ = true;
     return void(App::timer.doOnce(stays, on<&MobileReceivePromptView::remove>(this)));

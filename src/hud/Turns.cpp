@@ -5,6 +5,7 @@
 
 #include "base/Clock.h"
 #include "game/GlobalVar.h"
+#include "game/ScenceLoading.h"
 #include "ui/stage/App.h"
 
 namespace {
@@ -34,6 +35,7 @@ void arm() {
 }
 
 void next() {
+  if (ScenceLoading::isPopup()) return ScenceLoading::after(on<&arm>());
   now = nobody;
   std::erase_if(waiting, [](const Waiting& one) { return !one.show; });  // whoever wanted it is gone
   if (waiting.empty()) return;
@@ -53,7 +55,7 @@ void next() {
 
 void Turns::take(Turn turn, int lasts, Handler<> show) {
   if (turn == level && now == power) until = 0;  // it is told when it comes; gains stand elsewhere
-  if (now == turn && Clock::now() < until)
+  if (now == turn && Clock::now() < until && !ScenceLoading::isPopup())
     begin({turn, lasts, std::move(show)});
   else
     waiting.push_back({turn, lasts, std::move(show)});

@@ -2,6 +2,7 @@
 #include "data/record/PlayerData.h"
 #include "game/ErrAlert.h"
 #include "game/MessageAlert.h"
+#include "game/ScenceLoading.h"
 #include "layout/npc_chuansongUI.h"
 #include "support/Screen.h"
 
@@ -38,6 +39,14 @@ TEST_F(Alerts, noticesFloatOneAfterTheOther) {
 
   for (const char* text : {"1", "2", "3", "4", "5"}) ErrAlert::Alert(text);
   EXPECT_EQ(lines(), 4);
+
+  pass(9000);
+  ScenceLoading::Show();  // behind it nobody reads
+  ErrAlert::Alert("a");
+  pass(5000);
+  ScenceLoading::close();
+  pass(1000);
+  EXPECT_EQ(lines(), 1);
 }
 
 // Also those that float already when somebody begins to speak.

@@ -1,4 +1,5 @@
 #include "chat/ChatUtil.h"
+#include "game/ScenceLoading.h"
 #include "game/SystemMagess.h"
 #include "hud/MobileReceivePromptView.h"
 #include "hud/ZhuKongExpView.h"
@@ -47,6 +48,14 @@ TEST_F(Scene, gainsRiseOneAfterTheOther) {
   frames(16);
   for (int milliseconds : {4800, 400, 1000, 1000}) frames(milliseconds / 20, 20), steps += " " + seen();
   EXPECT_EQ(steps, "a ab abc bcd bcd cd d ");
+  // Nobody reads behind the loading screen.
+  ScenceLoading::Show();
+  SystemMagess::push("e");
+  frames(600);
+  EXPECT_EQ(seen(), "");
+  ScenceLoading::close();
+  EXPECT_EQ(seen(), "e");
+  frames(600);
   // What comes faster than it can be read is summed, by kind.
   for (int i = 0; i < 25; ++i)
     for (const char* text : {"金币 -2000,", "金币 -2000", "金币 +5", "岚羽x2", "小满2"})

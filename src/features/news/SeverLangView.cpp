@@ -2,6 +2,7 @@
 
 #include "features/news/ServerNotice.h"
 #include "game/Feature.h"
+#include "game/ScenceLoading.h"
 #include "ui/Tween.h"
 #include "ui/UIImage.h"
 #include "ui/UILabel.h"
@@ -19,7 +20,9 @@ class SeverLangView : public UI3D {
   SeverLangView() {
     rootui = make<UIBase3D>();
     rootui->mouseEnabled = rootui->mouseChildren = false;
-    pushMeagss(EventControl::centreLine, on<&SeverLangView::pushText>(this));
+    pushMeagss(EventControl::centreLine, on(this, [this](const std::string& text) {
+                 ScenceLoading::after(on<&SeverLangView::pushText>(this, text));
+               }));
     App::stage.pushMeagss(App::RESIZE, on<&SeverLangView::place>(this));
     place();
     addToStage();
