@@ -9,6 +9,7 @@
 #include "game/BaseControl.h"
 #include "game/Feature.h"
 #include "game/MessageAlert.h"
+#include "game/ScenceLoading.h"
 #include "layout/askedUI.h"
 #include "ui/gallery/Gallery.h"
 #include "ui/stage/App.h"
@@ -172,13 +173,13 @@ void Asked::arrives() { arrived = Clock::now(); }
 
 bool Asked::isQuiet() {
   const Dialog* upper = App::dialog->upper();
-  return fingers.empty() && !fights() && !inMenu && (!upper || upper->uncalled);
+  return fingers.empty() && !fights() && !inMenu && !ScenceLoading::isPopup() && (!upper || upper->uncalled);
 }
 
 bool Asked::reads(const Dialog* but) {
   const auto& windows = App::dialog->dialogArr;
   const Dialog* upper = App::dialog->upper();
   bool above = upper && !std::ranges::count(windows, upper, &Ref<Dialog>::get);
-  return inMenu || above ||
+  return inMenu || ScenceLoading::isPopup() || above ||
          std::ranges::any_of(windows, [but](const Ref<Dialog>& one) { return one != but && one->isRead(); });
 }

@@ -37,7 +37,7 @@ void arrives();  // in a place: for some seconds he looks around there, and noth
 bool isQuiet();                           // at this moment
 bool reads(const Dialog* but = nullptr);  // a window, a talk or the menu is open, besides that one
 
-// The world tells whether the own character fights. Without one it never does.
+// The world tells whether the own character fights, or waits for his line. Without one it never does.
 inline bool (*isFighting)() = nullptr;
 inline bool& inMenu = GlobalVar::fresh(false);  // it is unfolded
 }  // namespace Asked

@@ -111,6 +111,8 @@ TEST_F(Busy, isLeftInPeaceUntilHeIsFree) {
        },
        nothing},
       {"a fight", nothing, [] { FightControl::current->hurt(); }, nothing},
+      {"a lost line", [] { SceneState::set(SceneState::connecting); }, nothing,
+       [] { SceneState::set(SceneState::ready); }},
       {"a window", [] { UIopenManager::Open({"beibao"}); }, nothing,
        [] { UIopenManager::closeDialog("beibao"); }},
       {"the menu", [this] { tap("menu"); }, nothing, [this] { tap("menu"); }},
