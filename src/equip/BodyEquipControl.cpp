@@ -39,7 +39,7 @@ class BodyEquipControl : public BaseControl {
     auto* equipment = dynamic_cast<EquipVO*>(item.there());
     bool worn = equipment && ItemDataManager::isTreasure(equipment->part) &&
                 ItemDataManager::getDataByPart(equipment->part);
-    if (!equipment || worn) return SendEvent(r_addequip);
+    if (!equipment || worn) return SendEvent(r_addequip, false);
     Change change{item.cid};
     if (EquipVO* old = ItemDataManager::replaced(*equipment)) {
       change.old = old->cid;
@@ -51,13 +51,13 @@ class BodyEquipControl : public BaseControl {
   void wear(const Change& change, int cid, int seq, int flag) {
     ask(100252, cid, seq, flag)
         .then(on([change, byItself = flag] {
-          SendEvent(r_addequip);
+          SendEvent(r_addequip, true);
           App::sound(Soundconfig::bodyclick);
           Skills::S_deleteHotkey(Value(change.cid).i());
           if (!change.offers) return;
           byItself ? Asked::whenQuiet(on([change] { offer(change); })) : offer(change);
         }))
-        .orElse(on([] { SendEvent(r_addequip); }));
+        .orElse(on([] { SendEvent(r_addequip, false); }));
   }
 
   // The forge hands enhancement on, on its second tab. It is told both pieces: by then the old one lies in

@@ -1,4 +1,5 @@
 #include "game/MessageAlert.h"
+#include "game/ScenceLoading.h"
 #include "item/Owner.h"
 #include "item/UseItem.h"
 #include "layout/shengjiUI.h"
@@ -6,6 +7,7 @@
 #include "people/Asked.h"
 #include "support/Screen.h"
 #include "ui/stage/App.h"
+#include "world/map/MapSprite.h"
 
 using namespace ItemDataManager;
 
@@ -53,6 +55,30 @@ TEST_F(Better, isPutOnAllTheSame) {
   becomes("20001:剑x1 20002:仙露x1 10001:长剑+0 ");
 }
 
+// The place does not let him: he has it in the next one.
+TEST_F(Better, isPutOnWhereItCanBe) {
+  constexpr int notHere = -1;
+  auto comes = [] {
+    SendEvent(EventControl::minmapChangeid, ::own().sceneId);
+    UIopenManager::closeAll();  // he is welcomed
+    pass(100);
+  };
+  own({{20030, 210200003}, {10001, 102101001}});
+  realm->trouble.set("refuse", notHere);
+  arrives(20001, 102101002);
+  pass(3100);
+  EXPECT_TRUE(until([this] { return offered().empty(); }));
+  realm->trouble.erase("refuse");
+  pass(10'000);
+  EXPECT_EQ(offered(), "");
+  comes();
+  EXPECT_EQ(offered(), "长剑");
+  pass(3100);
+  becomes("20001:剑x1 20030:仙露x1 10001:长剑+0 ");
+  comes();
+  EXPECT_EQ(offered(), "");
+}
+
 // There is room for one thing that can be taken up at once.
 TEST_F(Better, aGiftWaitsForItsTurn) {
   constexpr int received = 3;
@@ -87,14 +113,21 @@ TEST_F(Better, offersNothingWhileHeReads) {
   box.close();
   pass(2000);
   EXPECT_EQ(offered(), "长剑");
-  for (bool menu : {true, false}) {
-    menu ? void(Asked::inMenu = true) : box.alertText("？");
+  const struct {
+    const char* what;
+    std::function<void()> comes, goes;
+  } covers[] = {{"the menu", [] { Asked::inMenu = true; }, [] { Asked::inMenu = false; }},
+                {"a box", [&] { box.alertText("？"); }, [&] { box.close(); }},
+                {"another place", ScenceLoading::Show, ScenceLoading::close}};
+  for (const auto& cover : covers) {
+    SCOPED_TRACE(cover.what);
+    cover.comes();
     pass(4000);
-    EXPECT_EQ(offered(), "") << menu;
+    EXPECT_EQ(offered(), "");
     EXPECT_EQ(getDataByPart(1)->name, "剑");
-    menu ? void(Asked::inMenu = false) : box.close();
+    cover.goes();
     pass(2700);  // its time begins anew
-    EXPECT_EQ(offered(), "长剑") << menu;
+    EXPECT_EQ(offered(), "长剑");
   }
   pass(1000);
   EXPECT_TRUE(until([] { return getDataByPart(1)->name == "长剑"; }));
