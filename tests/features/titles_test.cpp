@@ -4,6 +4,7 @@
 #include "game/Feature.h"
 #include "game/SystemMagess.h"
 #include "game/UserData.h"
+#include "game/ZeroClear.h"
 #include "item/Owner.h"
 #include "layout/diaoxiangzhengduoUI.h"
 #include "realm/Crowd.h"
@@ -130,6 +131,16 @@ TEST_F(Renowned, hearsWhenATitleComesOrIsOver) {
   }
   EXPECT_NE(read.find("得到称号 " + name), std::string::npos) << read;
   EXPECT_NE(read.find("称号 " + name + " 不再归你"), std::string::npos) << read;
+
+  // His first one comes as his line breaks.
+  guest().push(800405, 0);
+  pass(100);
+  read.clear();
+  realm->trouble.set("silent", true);
+  passTitle(*realm, role()["id"].l(), lantern);
+  realm->trouble.erase("silent");
+  SendEvent(EventControl::back);
+  EXPECT_TRUE(until([&] { return read.find("得到称号 " + name) != std::string::npos; })) << read;
 }
 
 // On the third evening of a server, and a week later again.

@@ -28,19 +28,22 @@ std::map<int, int>& owned = GlobalVar::fresh<std::map<int, int>>();  // since wh
 class TitleControl : public BaseControl {
  public:
   TitleControl() {
-    onReply(500203, on<&TitleControl::told>(this));
-    onReply(800405, on<&TitleControl::changed>(this));
+    for (int id : {500203, 800405}) onReply(id, on<&TitleControl::told>(this));
     pushMeagss(s_addtitle, on(this, [this](int wear, int takeOff) { ask(100204, wear, takeOff); }));
     pushMeagss(EventControl::back, on(this, [this] { send(100203); }));
     send(100203);
   }
 
  private:
-  // What he is called now, or no longer, he reads as it happens.
-  void changed(SimpleMsg& m) {
-    const std::map<int, int> before = owned;
-    told(m);
-    if (before.empty()) return;  // they are only being told
+  // What he is called now, or no longer, he reads as it happens, or as soon as his line is back.
+  void told(SimpleMsg& m) {
+    const std::map<int, int> before = std::exchange(owned, {});
+    for (int left = m.readCount(8); left > 0; --left) {
+      int title = m.readInt();
+      owned[title] = m.readInt();
+    }
+    SendEvent(TitleChange);
+    if (!std::exchange(knows_, true)) return;
     auto tell = [](const char* text, int title) {
       SystemMagess::push(ErrorUtil::get(text, Definitions::getTitletitle(title)["name"]));
     };
@@ -49,14 +52,8 @@ class TitleControl : public BaseControl {
     for (auto [title, since] : before)
       if (!owned.contains(title)) tell("character.titleLost", title);
   }
-  void told(SimpleMsg& m) {
-    owned.clear();
-    for (int left = m.readCount(8); left > 0; --left) {
-      int title = m.readInt();
-      owned[title] = m.readInt();
-    }
-    SendEvent(TitleChange);
-  }
+
+  bool knows_ = false;
 };
 
 struct TitleRow : chenghao_chList_chUI {
