@@ -379,8 +379,15 @@ TEST_F(Founders, openThePacketThatIsLeft) {
 
 TEST_F(Founders, findThePacketsThatCameWhileTheLineWasCut) {
   realm->on(100634, [](Guest& guest, SimpleMsg& m) { guest.reply(m, 1, 0, 30, "s1.小满", 6, 0, 0); });
-  SendEvent(back);
-  EXPECT_TRUE(soon([] { return RedDot::lit("hanghui.1.packets"); }));
+  int icons = 0;
+  pushMeagss(zhutishi, on([&](int type) { icons += type == 7; }));
+  UIopenManager::closeAll();
+  for (int breaks = 2; breaks > 0; --breaks) {
+    SendEvent(back);
+    EXPECT_TRUE(soon([] { return RedDot::lit("hanghui.1.packets"); }));
+    pass(500);
+  }
+  EXPECT_EQ(icons, 1);
 }
 
 // The people of the realm leave the last share to players, though not for ever.

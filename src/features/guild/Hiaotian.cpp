@@ -68,11 +68,13 @@ class HongbaoControl : public BaseControl {
  public:
   HongbaoControl() {
     onReply(500634, on(this, [](SimpleMsg& m) {
-              packets.clear();
+              const Packets before = std::exchange(packets, {});
               for (int left = m.readCount(22); left > 0; --left) {
                 Packet one = readPacket(m);
                 m.readInt();  // since when
-                if (!m.readInt()) packets.push_back(one);
+                if (m.readInt()) continue;
+                packets.push_back(one);
+                if (!std::ranges::count(before, one.id, &Packet::id)) invite(one);
               }
               changed();
             }));
@@ -100,6 +102,9 @@ class HongbaoControl : public BaseControl {
     packets.clear();
     changed();
   }
+  static void invite(const Packet& one) {
+    if (!UIopenManager::isOpen(window)) SendEvent(zhutishi, notice, Value(one.id));
+  }
   static void changed() {
     RedDot::set(dot, !packets.empty());
     if (packets.empty()) SendEvent(guanzhutishi, notice);
@@ -114,7 +119,7 @@ class HongbaoControl : public BaseControl {
         HtmlUtil::href(ErrorUtil::get(text, escapeMarkup(one.name), one.worth),
                        "hongbao," + std::to_string(one.id), ColorUtil::getColorStr(ColorUtil::gold));
     SendEvent(addchat, ChatObjVO{.type = ChatUtil::FAMILY, .cont = link, .center = true});
-    if (!UIopenManager::isOpen(window)) SendEvent(zhutishi, notice, Value(one.id));
+    invite(one);
     changed();
   }
   // Everybody hears who has opened one; only the own share matters here.
