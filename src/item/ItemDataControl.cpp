@@ -1,4 +1,7 @@
 // What the server tells of items.
+#include <optional>
+#include <set>
+
 #include "data/text/ErrorUtil.h"
 #include "game/Feature.h"
 #include "game/SystemMagess.h"
@@ -26,13 +29,16 @@ class ItemDataControl : public BaseControl {
             }));
     onReply(802205, on<&ItemDataControl::want>(this, int(sTejie)));  // a piece of a special ring was put on
     onReply(800227, on(this, [](SimpleMsg& m) { ItemDataManager::take(m.readInt(), 0); }));
-    pushMeagss(EventControl::back, on<&ItemDataControl::wantAll>(this));
+    pushMeagss(EventControl::back, on(this, [this] {
+                 if (ItemDataManager::isTold()) remember();
+                 wantAll();
+               }));
     con->events.pushMeagss(ConnectEvent::CONNECTION_ERROR, on<&ItemDataControl::lost>(this));
     wantAll();
   }
 
  private:
-  static constexpr int moved = 9;
+  static constexpr int received = 3, moved = 9;
 
   void want(int where) {
     ask(100301, where).quiet().orElse(on(this, [this, where] {
@@ -42,6 +48,15 @@ class ItemDataControl : public BaseControl {
   void wantAll() {
     for (int where : lists) want(where);
     if (!ItemDataManager::items(sCangKu).empty()) want(sCangKu);
+  }
+  void remember() {
+    had_.emplace();
+    auto add = [this](const auto& all) {
+      for (const auto& item : all)
+        if (item) had_->insert(item->cid);
+    };
+    add(ItemDataManager::EQarr());
+    for (int where : {sBag, sLinShiBag, sCangKu, sbaozang}) add(ItemDataManager::items(where));
   }
   void lost() {  // anything may move before it is told again
     for (int where : lists) ItemDataManager::sorts(where);
@@ -60,7 +75,11 @@ class ItemDataControl : public BaseControl {
       all[index] = item;
       UseItem::told(*item);
     }
-    ItemDataManager::setList(where, std::move(all), cells);
+    ItemDataManager::setList(where, all, cells);
+    if (where != sBag) return;
+    const auto had = std::exchange(had_, std::nullopt);
+    for (const Ref<PropsVO>& item : all)
+      if (had && item && !had->contains(item->cid)) SendEvent(EventControl::item_arrived, *item, received);
   }
 
   void added(SimpleMsg& m) {
@@ -100,6 +119,8 @@ class ItemDataControl : public BaseControl {
     m.readInt();
     if (int cells = m.readInt(); what == bag) ItemDataManager::upDatebagLen(cells);
   }
+
+  std::optional<std::set<std::string>> had_;  // when the line broke; what else lies in the bag has arrived
 };
 const Feature feature = Feature().data<ItemDataControl>();
 }  // namespace

@@ -1,5 +1,6 @@
 #include "game/MessageAlert.h"
 #include "game/ScenceLoading.h"
+#include "game/ZeroClear.h"
 #include "item/Owner.h"
 #include "item/UseItem.h"
 #include "layout/shengjiUI.h"
@@ -77,6 +78,19 @@ TEST_F(Better, isPutOnWhereItCanBe) {
   becomes("20001:剑x1 20030:仙露x1 10001:长剑+0 ");
   comes();
   EXPECT_EQ(offered(), "");
+}
+
+// He has it since his line was cut.
+TEST_F(Better, isOfferedThoughNobodyToldOfIt) {
+  own({{20030, 210200003}, {10001, 102101001}});
+  Value(role()["items"]).push(Value::object({{"seq", 20001}, {"cid", 102101002}, {"count", 1}}));
+  for (int breaks = 2; breaks > 0; --breaks) {
+    SendEvent(EventControl::back);
+    pass(500);
+    EXPECT_EQ(offered(), "长剑");
+  }
+  pass(2700);
+  becomes("20001:剑x1 20030:仙露x1 10001:长剑+0 ");
 }
 
 // There is room for one thing that can be taken up at once.
