@@ -41,7 +41,7 @@ class TaskDataControl : public BaseControl {
  public:
   TaskDataControl() {
     onMessage(500905, on<&TaskDataControl::listed>(this));
-    onMessage(800404, on<&TaskDataControl::changed>(this));
+    onMessage(800404, on<&TaskDataControl::told>(this));
     pushMeagss(EventControl::back, on(this, [this] { send(100905); }));
     pushMeagss(EventControl::s_accpet, on(this, [this](int id) {
                  ask(100907, id).then(on<&TaskDataControl::goOn>(this, id, soon)).orElse(on([id] {
@@ -87,8 +87,14 @@ class TaskDataControl : public BaseControl {
     for (const TaskTrackItemVO& task : all)
       if (task.tState == ACCEPT && acceptsItself(task.tID)) SendEvent(EventControl::s_accpet, task.tID);
     const auto before = step();
+    TaskDataManager::Tasks done;  // as the line broke
+    for (TaskTrackItemVO task : all)
+      if (auto known = TaskDataManager::getTaskByID(task.tID);
+          known && known->tState < DELIVER && task.tState == DELIVER)
+        task.exeType = U_UPD, done.push_back(task);
     handed_.clear();
     TaskDataManager::setTaskdata(all);
+    for (const TaskTrackItemVO& task : done) changed(task);
     countWorn();
     auto main = TaskDataManager::getTruckTask();
     if (!main) return;
@@ -138,10 +144,14 @@ class TaskDataControl : public BaseControl {
     return TaskTrackItemVO(id, state, value, m.readInt());
   }
 
-  void changed(SimpleMsg& m) {
+  void told(SimpleMsg& m) {
     int change = m.readInt();
     TaskTrackItemVO task = change == U_DEL ? TaskTrackItemVO(m.readInt()) : read(m);
     task.exeType = change;
+    changed(task);
+  }
+  void changed(const TaskTrackItemVO& task) {
+    const int change = task.exeType;
     const bool main = task.typeindex() == T_truck, done = task.tState == DELIVER;
     if (main && change == U_ADD) NewbieControl::upDateTaskid(task.tID);
     TaskDataManager::updateTask(task);
