@@ -2,6 +2,7 @@
 #include "game/MessageAlert.h"
 #include "game/UIopenManager.h"
 #include "game/UserData.h"
+#include "game/ZeroClear.h"
 #include "item/Owner.h"
 #include "item/PlayerProControl.h"
 #include "layout/hanghuiyabiao_ydUI.h"
@@ -134,6 +135,25 @@ TEST_F(Carts, ofTheGuildCallWhoCouldNotComeOnceMore) {
   EXPECT_FALSE(UIopenManager::isOpen(call));
   EXPECT_TRUE(until([=] { return UIopenManager::isOpen(call); }, 5));
   EXPECT_EQ(asked, "10");
+}
+
+// It set out while his line was cut; later breaks invite nobody who has heard of it.
+TEST_F(Carts, ofTheGuildCallWhoeverWasAway) {
+  constexpr int invitation = 202;
+  int out = 0, icons = 0;
+  realm->on(100932, [&](Guest& guest, SimpleMsg& m) { guest.reply(m, m.readInt(), out); });
+  pushMeagss(zhutishi, on([&](int type) { icons += type == invitation; }));
+  UserData::getInstance().data->familyId = {7};
+  UserData::getInstance().data->lvl = 66;
+  realm->setClock(202612242004);
+  pass(3000);
+  out = 1;
+  for (int breaks = 2; breaks > 0; --breaks) {
+    SendEvent(back);
+    pass(1000);
+    SendEvent(cartRobbed, std::string("s1.霍二"), true);
+    EXPECT_EQ(std::exchange(icons, 0) > 0, breaks == 2);
+  }
 }
 
 TEST_F(Carts, tellWhatMoreOfItIsWhileAFingerIsThere) {

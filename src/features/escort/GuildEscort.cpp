@@ -41,8 +41,9 @@ Told<GuildCart>& cart = GlobalVar::fresh(Told<GuildCart>(guildCartChanged, Telli
 // Its guard wants company.
 constexpr int invitation = 202;  // an icon
 bool& invited = GlobalVar::fresh(false);
+bool& knows = GlobalVar::fresh(false);  // that it is out today
 void remember() {
-  invited = true;
+  invited = knows = true;
   SendEvent(zhutishi, invitation, Value());
 }
 bool forget() {  // whether it still wanted some
@@ -65,15 +66,12 @@ class NpcHangHuiYaBiaoControl : public BaseControl {
                }));
     onMessage(500931, on<&NpcHangHuiYaBiaoControl::cartTold>(this));
     pushMeagss(S_flyHangHuiBiaoChe, on(this, [this](int flies) {
-                 if (flies)  // who can't come now is called once more
-                   return void(ask(100932, flies).orElse(on([] { SendEvent(S_flyHangHuiBiaoChe, 0); })));
-                 askSurely(SimpleCmd(100932).write(flies), on([](SimpleMsg& m) {
-                             m.readInt();
-                             m.readInt() ? invite() : remind();
-                           }));
+                 if (!flies) return look(on<remind>());
+                 // Who can't come now is called once more.
+                 ask(100932, flies).orElse(on([] { SendEvent(S_flyHangHuiBiaoChe, 0); }));
                }));
-    pushMeagss(back, on([] {  // it may have been there meanwhile
-                 if (forget()) SendEvent(S_flyHangHuiBiaoChe, 0);
+    pushMeagss(back, on([] {  // it may have been there meanwhile, or set out
+                 if (forget() || (!knows && mayJoin())) look({});
                }));
     // Whoever led it may have handed it in before he is free to read that.
     pushMeagss(guildCartArrived, on([] {
@@ -109,6 +107,16 @@ class NpcHangHuiYaBiaoControl : public BaseControl {
       cart.tell({.scene = m.ErrorCode() ? 0 : m.readInt()});
     }
   }
+  static bool mayJoin() {
+    const Value now = running();
+    return !now.none() && !own().familyId.isZero() && own().lvl >= now["level"].i() && !Load::quest();
+  }
+  static void look(const Handler<>& otherwise) {
+    askSurely(SimpleCmd(100932).write(0), on([otherwise](SimpleMsg& m) {
+                m.readInt();
+                m.readInt() ? invite() : otherwise();
+              }));
+  }
   static void invite() {
     remember();
     Asked::whenQuiet(on<join>());
@@ -119,7 +127,8 @@ class NpcHangHuiYaBiaoControl : public BaseControl {
     if (own().familyId.isZero()) return;
     const Value now = running();
     if (now.none() == std::exchange(isOver_, now.none()) || now.none()) return;
-    if (own().lvl >= now["level"].i() && !Load::quest()) SendEvent(S_flyHangHuiBiaoChe, 0);
+    knows = false;
+    if (mayJoin()) SendEvent(S_flyHangHuiBiaoChe, 0);
   }
   static Value running() {
     constexpr int guildEscort = 16;
