@@ -191,6 +191,21 @@ TEST_F(Chapter, beginsByItself) {
   }
 }
 
+// The hand says once what to do while the main line waits: to whoever has looked at it.
+TEST_F(Chapter, isShownOnceWhatElseThereIs) {
+  constexpr int early = 16;
+  realm->newcomer.set("lvl", early);
+  realm->newcomer.set("quests", *readJson(R"({"100000017": {"state": 1, "value": 0}})"));
+  Person::signIn();
+  auto knows = [] { return LocalValueUtil::getValue(LocalValueUtil::own("meanwhile")).b(); };
+  frames(180);
+  UIopenManager::Open({"beibao"});
+  frames(300);
+  EXPECT_FALSE(knows());
+  UIopenManager::closeAll();
+  EXPECT_TRUE(until(knows)) << texts();
+}
+
 // Who only taps where the hand points opens the bag, puts on what lies there, and closes it.
 TEST_F(Chapter, theHandLeadsToWhatIsToBeWorn) {
   constexpr int clothes = 2, tip = 45;

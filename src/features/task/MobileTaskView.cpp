@@ -110,12 +110,13 @@ class TasktrckList : public renwuyindao_liteUI {
 
   // Who stands about is shown how it goes on.
   void guide() {
-    constexpr int soon = 2;  // seconds
+    constexpr int soon = 2, seen = 5;  // seconds
     auto main = TaskDataManager::getTruckTask();
     bool busy = !main || !ThingSprite::current || ThingSprite::current->player->isBusy() ||
                 HookDataControl::hooking() || App::dialog->isRead();
     stands_ = busy ? 0 : stands_ + 1;
-    if (busy) return NewbieControl::removeFormlast(tracker);
+    if (busy) return hint_.clear(), NewbieControl::removeFormlast(tracker);
+    if (stands_ == seen && !hint_.empty()) LocalValueUtil::setValue(hint_, true);
     if (stands_ != soon) return;
     if (main->tState >= ACCEPTED) NewbieControl::show(this, tracker, list->getCell(0));
     if (Meanwhile::waits(*main)) pointOut(main->tID);
@@ -127,13 +128,14 @@ class TasktrckList : public renwuyindao_liteUI {
       const std::string told = LocalValueUtil::own(hint);
       for (int row = 0; row < list->length(); ++row) {
         if (list->getItem(row).i() != quest || LocalValueUtil::getValue(told).b()) continue;
-        LocalValueUtil::setValue(told, true);
+        hint_ = told;
         return NewbieControl::point(*list->getCell(row), tracker);
       }
     }
   }
 
-  int stands_ = 0;  // seconds
+  int stands_ = 0;    // seconds
+  std::string hint_;  // that the hand gives, until he turns to something else
 };
 
 // The tracker slides out of the way when the player wants it to, and gives way to windows. What only some
