@@ -292,6 +292,7 @@ TEST_F(EveryDay, aSlipGivesMoreThoughTheLineBreaks) {
   ASSERT_TRUE(until([&] { return me()["daily"]["paid"].i() == id; }));
   realm->trouble.erase("silent");
   net->gate().events.SendEvent(ConnectEvent::CONNECTION_ERROR, 0);
+  tap(rate(1));  // the first word counts
   ServerConfig::serverErr = false;
   SendEvent(EventControl::back);
   const int64_t once = Definitions::getTask(id)["award"]["goods"]["award_num"][1].l();

@@ -250,7 +250,8 @@ class MobileNpcRcView : public npc_richangUI {
 
   void handIn(int rate) {
     auto task = followed();
-    if (!task || task->tState != DELIVER || handed_) return;
+    // While the line is down he hears nothing of the slip that he may have handed in already.
+    if (!task || task->tState != DELIVER || handed_ || ServerConfig::serverErr) return;
     if (!MoneyUtil::haveAllMoney(priceOf(rate))) return;
     App::timer.clearTimer(on<&MobileNpcRcView::handIn>(this, 0));
     handed_ = true;
