@@ -50,7 +50,7 @@ class ItemDataControl : public BaseControl {
     if (!ItemDataManager::items(sCangKu).empty()) want(sCangKu);
   }
   void remember() {
-    had_.emplace();
+    if (!had_) had_.emplace();
     auto add = [this](const auto& all) {
       for (const auto& item : all)
         if (item) had_->insert(item->cid);
@@ -75,6 +75,7 @@ class ItemDataControl : public BaseControl {
       all[index] = item;
       UseItem::told(*item);
     }
+    if (where == sBag && had_) remember();  // he has heard of what came since then
     ItemDataManager::setList(where, all, cells);
     if (where != sBag) return;
     const auto had = std::exchange(had_, std::nullopt);

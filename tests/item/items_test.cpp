@@ -4,6 +4,7 @@
 #include "base/Clock.h"
 #include "game/ErrAlert.h"
 #include "game/SystemMagess.h"
+#include "game/ZeroClear.h"
 #include "item/CoolManager.h"
 #include "item/Forged.h"
 #include "item/PlayerProControl.h"
@@ -190,9 +191,15 @@ TEST_F(Bag, arrivalsAreToldUnlessTheyOnlyMoved) {
   pushMeagss(EventControl::item_arrived,
              on([&](const ItemAt& item, int why) { heard += item.cid + ":" + std::to_string(why) + " "; }));
   pushMeagss(EventControl::receivePrompt, on([&](const std::string& line) { heard += line + " "; }));
+  list(20000, 5, {});
   add({20001, 210200003, 2}, 3);
   add({20002, 210200011}, 9);
   EXPECT_EQ(heard, "210200003:3 ");  // texts come with the app
+  // What came while his line was cut is told with the list, and the rest no second time.
+  SendEvent(EventControl::back);
+  add({20003, 102401001}, 3);
+  list(20000, 5, {{20001, 210200003, 2}, {20002, 210200011}, {20003, 102401001}, {20004, 102401002}});
+  EXPECT_EQ(heard, "210200003:3 102401001:3 102401002:3 ");
 }
 
 TEST_F(Bag, attributesThatGrowAreTold) {
