@@ -70,6 +70,7 @@ TEST_F(Better, isPutOnWhereItCanBe) {
   pass(3100);
   EXPECT_TRUE(until([this] { return offered().empty(); }));
   realm->trouble.erase("refuse");
+  SendEvent(EventControl::grown);  // and all is looked through
   pass(10'000);
   EXPECT_EQ(offered(), "");
   comes();
