@@ -133,6 +133,19 @@ TEST_F(Founders, acceptWhoWantsToJoinAndGiveHimAPost) {
   EXPECT_TRUE(soon([&] { return post(0) == "副会长" || post(1) == "副会长"; }));
 }
 
+// Whoever leaves as soon as he has taken the last one is called to nobody.
+TEST_F(Founders, areAskedNoMoreWhenAllAreIn) {
+  auto* page = shown<hanghui_xinxiUI>();
+  ASSERT_TRUE(soon([] { return RedDot::lit("hanghui.0.request"); }));
+  tap(*page->but_ruhui);
+  List& wanting = *page->sjoin->list_shenqing;
+  ASSERT_TRUE(soon([&] { return wanting.length() == 1; }));
+  realm->trouble.set("late", 500);
+  tap(*dynamic_cast<View*>(wanting.getCell(0))->getComp("btn_tongguo"));
+  UIopenManager::closeAll();
+  EXPECT_TRUE(soon([] { return !RedDot::lit("hanghui.0.request"); }));
+}
+
 // A deputy sends away members, and no elders; and nobody takes less than nothing out of the store.
 TEST_F(Founders, haveOnlyTheRightsOfTheirPost) {
   Value people = realm->state["guilds"][3]["people"];

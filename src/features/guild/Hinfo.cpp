@@ -132,7 +132,8 @@ class HsqItem : public hanghui_sqliebiaoList_shenqingUI {
 class Hsjoin : public hanghui_sqliebiaoUI {
  public:
   Hsjoin() : hanghui_sqliebiaoUI(Nested().with<hanghui_sqliebiaoList_shenqingUI, HsqItem>()) {
-    for (auto& event : {r_h_sqlist, EventControl::back}) whileShown(event, on<&Hsjoin::appeared>(this));
+    pushMeagss(r_h_sqlist, on<&Hsjoin::appeared>(this));  // he may have left, and the icon goes with the last
+    whileShown(EventControl::back, on<&Hsjoin::appeared>(this));
   }
 
  private:
