@@ -225,13 +225,12 @@ void HanghuiControl::letChange() {
   changes(s_zhuangrang, 100563, r_members);
   changes(s_out_user, 100556, r_members);
   pushMeagss(s_out_user, on([](Int64 id) { posts.erase(id); }));  // the list tells it anew if he stays
-  pushMeagss(s_changedesc, on(this, [this](const std::string& text, const Handler<>& refused) {
-               ask(100560, text)
-                   .then(on([text](SimpleMsg&) {
-                     guild.desc = text;
-                     SendEvent(r_myfamilyinfo);
-                   }))
-                   .orElse(on([refused](int) { refused(); }));
+  pushMeagss(s_changedesc, on(this, [](const std::string& text, const Handler<>& refused) {
+               auto taken = [text](SimpleMsg&) {
+                 guild.desc = text;
+                 SendEvent(r_myfamilyinfo);
+               };
+               askSurely(SimpleCmd(100560, text), on(taken), on([refused] { refused(); }));
              }));
   pushMeagss(s_zidongfamily, on(this, [this](bool yes) {
                ask(100430, int(!yes))

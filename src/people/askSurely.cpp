@@ -12,6 +12,7 @@ namespace {
 struct Question {
   SimpleCmd cmd;
   Handler<SimpleMsg&> told;
+  Handler<int> refused;
 };
 std::vector<Question>& lost = GlobalVar::fresh<std::vector<Question>>();
 
@@ -19,7 +20,8 @@ class Lost : public BaseControl {
  public:
   Lost() {
     pushMeagss(EventControl::back, on([] {
-                 for (const Question& one : std::exchange(lost, {})) askSurely(one.cmd, one.told).quiet();
+                 for (const Question& one : std::exchange(lost, {}))
+                   askSurely(one.cmd, one.told, one.refused).quiet();
                }));
   }
 };
@@ -27,8 +29,8 @@ const Feature feature = Feature().data<Lost>(Feature::state);
 
 }  // namespace
 
-Request& askSurely(const SimpleCmd& cmd, const Handler<SimpleMsg&>& told) {
+Request& askSurely(const SimpleCmd& cmd, const Handler<SimpleMsg&>& told, const Handler<int>& refused) {
   return ask(cmd).then(told).orElse(on([=](int code) {
-    if (!code) lost.push_back({cmd, told});
+    code ? refused(code) : lost.push_back({cmd, told, refused});
   }));
 }

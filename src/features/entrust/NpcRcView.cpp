@@ -79,10 +79,8 @@ class NpcRcControl : public BaseControl {
     int times = std::exchange(Daily::richangTimes, 1);
     if (times < 2) return;
     int experience = task.row()["award"]["goods"]["award_num"][0].i();
-    const SimpleCmd rest(101602, task.tID, times - 2);
-    const Handler<SimpleMsg&> whole = on([=] { SendEvent(gundong, experience * times, 0); });
-    ask(rest).then(whole).orElse(
-        on([=](int code) { code ? SendEvent(gundong, experience, 0) : void(askSurely(rest, whole)); }));
+    askSurely(SimpleCmd(101602, task.tID, times - 2), on([=] { SendEvent(gundong, experience * times, 0); }),
+              on([=] { SendEvent(gundong, experience, 0); }));
   }
 
   int unheard_ = 0;  // a slip that he has handed in
