@@ -57,7 +57,7 @@ class Asker : public askedUI {
       SendEvent(EventControl::guanzhutishi, notice);
       return App::timer.clearTimer(on<&Asker::next>(this));
     }
-    std::erase_if(waiting, [](const Waiting& one) {  // nor does it come back with another one
+    std::erase_if(waiting, [](const Waiting& one) {  // its reason may come back with a new one
       return &one != &waiting.front() && !one.question.no && one.over();
     });
     if (waiting.front().over()) return isPopup() ? close(NO) : answer(false);
