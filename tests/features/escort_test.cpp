@@ -1,4 +1,5 @@
 #include "world/Escort.h"
+#include "game/ErrAlert.h"
 #include "game/MessageAlert.h"
 #include "game/UIopenManager.h"
 #include "game/UserData.h"
@@ -141,12 +142,19 @@ TEST_F(Carts, ofTheGuildCallWhoCouldNotComeOnceMore) {
 TEST_F(Carts, ofTheGuildCallWhoeverWasAway) {
   constexpr int invitation = 202;
   int out = 0, icons = 0;
-  realm->on(100932, [&](Guest& guest, SimpleMsg& m) { guest.reply(m, m.readInt(), out); });
+  realm->on(100932, [&](Guest& guest, SimpleMsg& m) {
+    out < 0 ? guest.refuse(m, Refusal::notDone) : guest.reply(m, m.readInt(), out);
+  });
   pushMeagss(zhutishi, on([&](int type) { icons += type == invitation; }));
   UserData::getInstance().data->familyId = {7};
   UserData::getInstance().data->lvl = 66;
   realm->setClock(202612242004);
   pass(3000);
+  ErrAlert::lastStr.clear();
+  out = -1;
+  SendEvent(back);
+  pass(1000);
+  EXPECT_EQ(ErrAlert::lastStr, "");  // he has not asked
   out = 1;
   for (int breaks = 2; breaks > 0; --breaks) {
     SendEvent(back);

@@ -66,12 +66,12 @@ class NpcHangHuiYaBiaoControl : public BaseControl {
                }));
     onMessage(500931, on<&NpcHangHuiYaBiaoControl::cartTold>(this));
     pushMeagss(S_flyHangHuiBiaoChe, on(this, [this](int flies) {
-                 if (!flies) return look(on<remind>());
+                 if (!flies) return void(look(on<remind>()));
                  // Who can't come now is called once more.
                  ask(100932, flies).orElse(on([] { SendEvent(S_flyHangHuiBiaoChe, 0); }));
                }));
     pushMeagss(back, on([] {  // it may have been there meanwhile, or set out
-                 if (forget() || (!knows && mayJoin())) look({});
+                 if (forget() || (!knows && mayJoin())) look({}).quiet();
                }));
     // Whoever led it may have handed it in before he is free to read that.
     pushMeagss(guildCartArrived, on([] {
@@ -111,11 +111,11 @@ class NpcHangHuiYaBiaoControl : public BaseControl {
     const Value now = running();
     return !now.none() && !own().familyId.isZero() && own().lvl >= now["level"].i() && !Load::quest();
   }
-  static void look(const Handler<>& otherwise) {
-    askSurely(SimpleCmd(100932).write(0), on([otherwise](SimpleMsg& m) {
-                m.readInt();
-                m.readInt() ? invite() : otherwise();
-              }));
+  static Request& look(const Handler<>& otherwise) {
+    return askSurely(SimpleCmd(100932).write(0), on([otherwise](SimpleMsg& m) {
+                       m.readInt();
+                       m.readInt() ? invite() : otherwise();
+                     }));
   }
   static void invite() {
     remember();
