@@ -46,7 +46,7 @@ class NpcRcControl : public BaseControl {
     pushMeagss(taskupdate, on(this, [this](const TaskTrackItemVO& task) {
                  if (task.typeindex() == T_routine && task.tState == TaskTrackItemVO::deleted) paid(task);
                }));
-    // It was refused, or his line broke: then he hears with all the others what became of it.
+    // It was refused; or his line broke, and the next list of all quests tells whether it was taken.
     pushMeagss(r_track_complete, on(this, [this](int id) {
                  if (getTaskType(id) != T_routine) return;
                  ServerConfig::serverErr ? unheard_ = id : Daily::richangTimes = 1;
