@@ -7,9 +7,9 @@ BaseControl::BaseControl() : con(&ConnectionManager::gate()) {}
 
 void BaseControl::onReply(int id, Handler<SimpleMsg&> handler) {
   con->listen(id, on(this, [handler](SimpleMsg& m) {
-                if (m.ok())
-                  handler(m);
+                if (int why = m.refusal())
+                  ErrAlert::AlertCode(why);
                 else
-                  ErrAlert::AlertCode(m.ErrorCode());
+                  handler(m);
               }));
 }

@@ -19,6 +19,8 @@ class SimpleMsg {
   int32_t TypeId() const { return head[0]; }
   bool ok() const { return head[2] == 0; }  // of a reply
   int32_t ErrorCode() const { return head[5]; }
+  static constexpr int32_t unexplained = -1;  // the server refuses, and does not say why
+  int32_t refusal() const { return ok() ? 0 : ErrorCode() ? ErrorCode() : unexplained; }
 
   int32_t readInt() { return checked(reader_.i32()); }
   void readInts(std::same_as<int> auto&... fields) { ((fields = readInt()), ...); }

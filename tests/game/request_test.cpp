@@ -36,6 +36,17 @@ TEST_F(Asking, eachReplyFindsTheOneWhoAsked) {
   EXPECT_EQ(ErrAlert::lastStr, ErrorUtil::get(-1407));
 }
 
+TEST_F(Asking, aRefusalWithoutAReasonIsOneToo) {
+  realm->on(100777, [](Guest& guest, SimpleMsg& m) {
+    SimpleCmd refusal = Guest::answerTo(m, 1);
+    refusal.head[5] = 0;
+    guest.send(refusal);
+  });
+  shop->buy(1);
+  EXPECT_TRUE(until([&] { return shop->told == "1!-1 "; })) << shop->told;
+  EXPECT_EQ(ErrAlert::lastStr, ErrorUtil::get(SimpleMsg::unexplained));
+}
+
 TEST_F(Asking, aLostConnectionRefuses) {
   expectWarning("连接错误");
   realm->on(100777, [](Guest&, SimpleMsg&) {});

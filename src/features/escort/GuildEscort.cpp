@@ -62,7 +62,9 @@ class NpcHangHuiYaBiaoControl : public BaseControl {
   NpcHangHuiYaBiaoControl() {
     pushMeagss(guildCartWanted, on(this, [this] {
                  constexpr int ofGuild = 1;
-                 ask(100931, ofGuild);
+                 ask(100931, ofGuild).quiet().orElse(on([](int why) {
+                   if (why && why != SimpleMsg::unexplained) ErrAlert::AlertCode(why);  // see cartTold()
+                 }));
                }));
     onMessage(500931, on<&NpcHangHuiYaBiaoControl::cartTold>(this));
     pushMeagss(S_flyHangHuiBiaoChe, on(this, [this](int flies) {
