@@ -152,9 +152,9 @@ void PlayerControl::sendAttack(int id, const ThingAttackVO& attack) {
 void PlayerControl::attacked(SimpleMsg& m) {
   if (m.ok()) return ThingSprite::current->delAnimal(m.readInt64());  // mostly nobody
   constexpr int elsewhere = -1010;
-  FightControl::current->dropBlow();
+  FightControl::current->refuseBlow();
   if (m.ErrorCode() == elsewhere) placed(m);
   if (m.TypeId() != 500103 || m.ErrorCode() == SkillUtil::crossed) return;
   if (m.ErrorCode() == SkillUtil::cools && m.hasNext()) CoolManager::clearCool(m.readInt());
-  ErrAlert::AlertCode(m.ErrorCode());
+  ErrAlert::AlertCode(m.refusal());
 }

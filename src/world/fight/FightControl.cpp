@@ -197,6 +197,13 @@ void FightControl::dropBlow() {
   cancelAttack();
 }
 
+void FightControl::refuseBlow() {
+  const bool turned = action_ && action_->target != struck_;
+  const auto wish = next_ || !turned ? next_ : action_;
+  dropBlow();
+  if (wish) begin(*wish);
+}
+
 // What it does
 
 void FightControl::begin(const Action& action) {
@@ -282,6 +289,7 @@ void FightControl::strike(Thing* target, Point cell, const SkillVO& skill) {
 
   player_.cancelAllPath();
   state_ = inFlight;
+  struck_ = action_->target;
   lastAtttimer_ = Clock::now();
   server_.playerAttack(attack);
   FightPlay::playAttack(attack);
