@@ -383,11 +383,15 @@ int HookDataControl::aid() const {
     return pet.ownerId == own().id && pet.PetType == summoned && pet.hp > 0;
   };
   constexpr int shield = 10, onItsWay = 5000;  // milliseconds, on a slow line
-  const bool calls = called_ && Clock::now() < called_ + onItsWay;
+  auto used = [this](int skill) {              // or refused
+    const auto last = aided_.find(skill);
+    return last != aided_.end() && Clock::now() < last->second + onItsWay;
+  };
+  const bool calls = used(SkillConst::ZHAOHUANXIAO) || used(SkillConst::ZHAOHUANSHU);
   const FightControl& fight = *FightControl::current;
   return HookRules::aidFor(
       {.faction = own().faction,
-       .usable = usable(),
+       .usable = [used, can = usable()](int skill) { return !used(skill) && can(skill); },
        .first = bool(get(autoShift)),
        .second = bool(get(autoSkill)),
        .guarded = StateMap::hasState(own().id, StateUtil::FANGYU),
@@ -396,7 +400,7 @@ int HookDataControl::aid() const {
        .accompanied = calls || std::ranges::any_of(ThingUtil::getThingsByKind(AnKind::PET), accompanies)});
 }
 void HookDataControl::strengthen(int skill) {
-  if (skill == SkillConst::ZHAOHUANXIAO || skill == SkillConst::ZHAOHUANSHU) called_ = Clock::now();
+  aided_[skill] = Clock::now();
   FightControl::current->useSkill(SkillUtil::haveSkillMax(skill));
 }
 

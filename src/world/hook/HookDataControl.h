@@ -75,9 +75,10 @@ class HookDataControl : public BaseControl {
   Goal foe_, drop_;
   std::map<uint64_t, int64_t> left_;  // whom it leaves alone, until when
   bool wantsAll_ = false;
-  bool saysFull_ = false;                       // the player knows that the bag has no room
-  int64_t tapped_ = 0, fire_ = 0, called_ = 0;  // when; 0: never
-  size_t spot_ = 0;                             // of the scene's table, where it looks next
-  Int64 met_;                                   // the last chief of the main line
-  int64_t waits_ = 0;                           // until when he is looked at
+  bool saysFull_ = false;          // the player knows that the bag has no room
+  int64_t tapped_ = 0, fire_ = 0;  // when; 0: never
+  std::map<int, int64_t> aided_;   // when it last used what strengthens it, by skill
+  size_t spot_ = 0;                // of the scene's table, where it looks next
+  Int64 met_;                      // the last chief of the main line
+  int64_t waits_ = 0;              // until when he is looked at
 };
