@@ -62,4 +62,6 @@ class WebMain : public Counted {
   bool isLogined_ = false;    // the characters are in
   bool isEnterGame_ = false;  // from the first time that one of them entered, to the return to the login
   int refusal_ = 0;           // told by a server before there were texts
+  int64_t lost_ = 0;          // when the last line was
+  int rest_ = 0;              // milliseconds from then until the next sign-in
 };

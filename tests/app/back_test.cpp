@@ -203,6 +203,20 @@ TEST_F(Returning, comesBackOverTheWorstLine) {
   EXPECT_EQ(own().sceneId, valley);
 }
 
+// It hangs up whenever he is back: with each sign-in all is asked for anew.
+TEST_F(Returning, leavesAServerInPeaceThatHangsUpAgainAndAgain) {
+  constexpr int asksAnew = 100207;
+  born(30, valley, 28, 40);
+  signIn();
+  expectWarning("连接错误", true);
+  int times = 0;
+  realm->on(asksAnew, [&](Guest&, SimpleMsg&) { ++times, realm->closeAll(); });
+  realm->closeAll(hungUp);
+  frames(60'000 / usual);
+  EXPECT_GT(times, 4);
+  EXPECT_LT(times, 12);
+}
+
 // On another device he has deleted the one who stood before this one, or this one.
 TEST_F(Returning, isTheSameCharacterOrNone) {
   born(30, valley, 28, 40);
