@@ -133,7 +133,9 @@ class NpcWakuangVipView : public hd_vipwakuangUI {
     SimpleCmd cmd(ores);
     cmd.write(int(things.size()));
     for (const PropsVO* thing : things) cmd.write(thing->id).write(thing->counts);
-    ask(cmd).orElse(on(this, [this] { auto_sell->setSelected(false); }));
+    ask(cmd).orElse(on(this, [this](int why) {
+      if (why) auto_sell->setSelected(false);
+    }));
   }
 
   void useTickets() {

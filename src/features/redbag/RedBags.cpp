@@ -79,7 +79,7 @@ class RedbagRainView : public BaseControl {
     if (Progress::paidRank() <= GlobalVar::MinVipLvl) return ErrAlert::AlertCode(onTrial);
     taken.push_back(now_);
     ask(100640, redId, now_.index(), 0).orElse(on(this, [](int code) {
-      if (!taken.empty()) taken.pop_back();
+      if (!taken.empty()) taken.pop_front();
       Awards::refused(code);
     }));
     Overlays::close(view_);
