@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "data/ItemUtil.h"
+#include "data/TaskUtil.h"
 #include "data/table/EqConst.h"
 #include "data/table/ItemConst.h"
 #include "data/table/SceneConst.h"
@@ -113,8 +114,7 @@ void usePro(const PropsVO& item, int most) {
     return alert(noStone);
   if (item.type == orb) return item.qiu_san < 2 ? alert(notFull) : ask("chaojijingyan", item);
   if (const Value& place = Definitions::getStortAward(item.cid)["pos"]; !place.none())
-    return SendEvent(player_automove,
-                     AutoRouteVO{.sceneId = place[0].i(), .cell = Point{place[1].d(), place[2].d()}});
+    return TaskUtil::walk({.sceneId = place[0].i(), .cell = Point{place[1].d(), place[2].d()}});
   if (effect.effect.empty() && Definitions::getGAMEGIFT(item.cid).none()) return alert(useless);
 
   int count = item.batch ? std::min(item.counts, most) : 1;

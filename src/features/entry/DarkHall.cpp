@@ -56,7 +56,7 @@ class MobileTaskAnDian : public BesideTracker {
  public:
   MobileTaskAnDian() : BesideTracker(make<renwuyindao_youUI>()) {
     view_->but_1->clickHandler = on(this, [this] {
-      if (route_) SendEvent(player_automove, *route_);
+      if (route_) TaskUtil::walk(*route_);
     });
     view_->but_2->clickHandler = on<&MobileTaskAnDian::open>(this, 0);
     view_->but_3->clickHandler = on<&MobileTaskAnDian::open>(this, 2);
