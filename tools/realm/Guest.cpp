@@ -69,11 +69,15 @@ void Guest::close(int code) {
     last.head[5] = code;
     send(last);
   }
-  socket_->close();
+  if (!code || late_.empty()) return socket_->close();
+  socket_->received = {};
+  leaves_ = this;
 }
 
 void Guest::post() {
   for (; !late_.empty() && late_.front().first <= Clock::now(); late_.pop_front())
-    if (here()) socket_->send(late_.front().second);
-  if (late_.empty()) Loop::timer.clearTimer(on<&Guest::post>(this));
+    if (socket_->isConnected()) socket_->send(late_.front().second);
+  if (!late_.empty()) return;
+  Loop::timer.clearTimer(on<&Guest::post>(this));
+  if (const Ref<Guest> last = std::exchange(leaves_, nullptr)) socket_->close();
 }

@@ -44,7 +44,7 @@ class Guest : public Counted {
   static SimpleCmd answerTo(const SimpleMsg& request, int code = 0);
   void send(const SimpleCmd& message);
   void close(int code = 0);  // why, which it reads first
-  bool here() const { return socket_->isConnected(); }
+  bool here() const { return !leaves_ && socket_->isConnected(); }
 
  private:
   void received();
@@ -54,4 +54,5 @@ class Guest : public Counted {
   Realm& realm_;
   Ref<Socket> socket_;
   std::deque<std::pair<int64_t, Bytes>> late_;  // what is under way, and when it arrives
+  Ref<Guest> leaves_;                           // itself, until it has read why
 };
