@@ -78,6 +78,7 @@ class Rooms {
     Ref<Field> field;        // of a battle, and then nothing else counts
   };
   void take(Guest& guest, int64_t room, int scene, Point door);  // into it, until goBack()
+  void leave(Value& role);
   void next(int64_t id, Room& room);
   void bring(int64_t id, const Room& room, const Value& pack);
   void end(int64_t id, Room& room, bool won);

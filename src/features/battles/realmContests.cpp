@@ -112,8 +112,12 @@ struct LastOne {
   }
 };
 
-// Whoever breaks it open has what is in it, until somebody takes it from him.
+// Whoever breaks it open has what is in it, until somebody takes it from him, or he leaves without it.
 struct Chest {
+  static const Battle::Fighter* holder(Battle& battle) {
+    const Battle::Fighter* one = battle.find(battle.holder);
+    return one && battle.stands(*one) ? one : nullptr;
+  }
   static void passes(Battle& battle, int64_t to) {
     constexpr int carries = 390;
     battle.crowd.fights.mark(battle.holder, carries, 0);
@@ -123,12 +127,15 @@ struct Chest {
   static void begins(Battle& battle) {
     battle.crowd.rooms.stand(*battle.field, 0, battle.row()["chest"].i(), {40, 43});
   }
+  static void thinned(Battle& battle) {
+    if (battle.holder && !holder(battle)) battle.holder = 0, begins(battle);
+  }
   static void fell(Battle& battle, const Value& dead, const Value& by) {
     bool broken = !battle.find(dead["id"].l());
     if (broken || battle.holder == dead["id"].l()) passes(battle, by["id"].l());
   }
   static void over(Battle& battle) {
-    const Battle::Fighter* holder = battle.find(battle.holder);
+    const Battle::Fighter* holder = Chest::holder(battle);
     battle.tellAll(SimpleCmd(801104).write(int(chest)).write(holder ? holder->name : std::string()));
     for (const Battle::Fighter& one : battle.fighters)
       if (battle.took(one))
@@ -160,6 +167,7 @@ const Rules contestRules([](Realm&, const Ref<Crowd>&) {
           .seats = 10,
           .once = true,
           .begins = Chest::begins,
+          .thinned = Chest::thinned,
           .fell = Chest::fell,
           .over = Chest::over});
 });
