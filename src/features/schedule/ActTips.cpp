@@ -1,8 +1,12 @@
+#include <algorithm>
+
+#include "data/TaskUtil.h"
 #include "data/time/NextActivity.h"
 #include "features/schedule/Schedule.h"
 #include "game/common.h"
 #include "hud/sideInset.h"
 #include "layout/ActTipsUI.h"
+#include "world/map/SceneKind.h"
 
 namespace {
 
@@ -29,10 +33,21 @@ class ActTips : public UI3D {
     view_->setPosition(StageObj::stageWidth() - edge - sideInset(), top);
   }
 
+  // Nobody is called out of a place that no way leaves, nor to where he is.
+  static bool isElsewhere(const Value& activity) {
+    const auto way = TaskUtil::getAutoVobyTaskStr(activity["open"].s());
+    if (!way || !SceneKind::findMapPath(own().sceneId, way->sceneId)) return false;
+    const Value& door = Definitions::getPost(Definitions::getRobot(way->thingId).type);
+    return std::ranges::none_of(door["scene"], [](const Value& behind) {
+      return SceneKind::getParentScene(behind.i()) == SceneKind::getParentScene(own().sceneId);
+    });
+  }
+
   void doLoop() {
     now_ = {};
     for (const Value& activity : Definitions::getActivity())
-      if (now_.none() && Schedule::calls(activity) && DateUtil::stateOf(activity) == DateUtil::runs)
+      if (now_.none() && Schedule::calls(activity) && DateUtil::stateOf(activity) == DateUtil::runs &&
+          isElsewhere(activity))
         now_ = activity;
     std::string icon = now_["icon"].s();
     view_->setVisible(!now_.none() && icon != tapped_);
