@@ -26,15 +26,17 @@ struct Entry {
 // A button of the frame of play.
 struct MenuButton {
   std::string name;  // the rows of the table "newdialog" know it by this name, and say when it is unlocked
-  std::string skin, label;  // the key of a text
-  std::string window;       // what it opens, and whose red dot it shows
-  int tab = 0;
+  std::string skin, label;                   // the key of a text
+  std::string window;                        // what it opens
+  int tab = 0;                               // that page; 0: the first one where something waits
   void (*tapped)() = nullptr;                // instead of opening the window
   enum Where { menu, corner } where = menu;  // the menu at the right edge; the upper right corner
   int order = 0;                             // inwards; below 0 it is always at hand beside the menu
   bool (*there)() = nullptr;                 // none: always
-  std::string dot = {};                      // the red dot that it shows, where that is not its window's
   std::string (*time)() = nullptr;  // when it begins or how long it lasts, in place of the label; "" for that
+
+  // The red dot that it shows: that of what it opens.
+  std::string news() const { return tab ? window + "." + std::to_string(tab) : window; }
 };
 
 namespace EventControl {

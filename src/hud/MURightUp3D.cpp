@@ -126,8 +126,7 @@ class MURightUp3D : public UI3D {
   // What waits behind a button that is not shown now.
   void mark() {
     news_->setVisible(std::ranges::any_of(buttons_, [](const Button& one) {
-      const std::string& dot = one.entry.dot.empty() ? one.entry.window : one.entry.dot;
-      return one.now.there && !one.button->visible() && RedDot::lit(dot);
+      return one.now.there && !one.button->visible() && RedDot::lit(one.entry.news());
     }));
   }
 

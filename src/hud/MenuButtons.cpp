@@ -48,7 +48,7 @@ Ref<UIButton> menuButton(const MenuButton& entry, double size) {
   auto news = make<UIImage>("png.comp.red-dot");
   news->setPosition(size - dot, 0);
   button->addChild(news);
-  RedDot::follow(*news, entry.dot.empty() ? entry.window : entry.dot);
+  RedDot::follow(*news, entry.news());
   return button;
 }
 

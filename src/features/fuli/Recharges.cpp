@@ -121,7 +121,6 @@ const Feature feature = Feature()
                                      .tab = today,
                                      .where = MenuButton::corner,
                                      .order = 3,
-                                     .there = isTodayOpen,
-                                     .dot = "fuli." + std::to_string(today)});
+                                     .there = isTodayOpen});
 
 }  // namespace

@@ -301,9 +301,8 @@ const Feature feature = Feature()
                                      .skin = "png.states.round-skill",
                                      .label = "skill.title",
                                      .window = "juese",
-                                     .tapped = [] { UIopenManager::Open({.type = "juese", .index = 1}); },
-                                     .order = 2,
-                                     .dot = "juese.1"})
+                                     .tab = 1,
+                                     .order = 2})
                             .gate("juese", [](MenuParams& want) {
                               if (!UIopenManager::isKnown("juese")) want.type = "jineng";
                             });
