@@ -123,7 +123,7 @@ struct Chapter : Person {
       if (quest() == watch && (touches("but_jinru") || touches("but_shengji"))) continue;
       if (tidiesUp()) continue;
       // Ways to get something to wear: what the bag holds comes first.
-      if (seen("翻翻背包")) {
+      if (const UIBase3D* ways = seen("翻翻背包"); ways && reachable(*ways)) {
         auto task = TaskDataManager::getTruckTask();
         tap(task && supplierOf(*task) ? "去打装备" : "翻翻背包");
         continue;
