@@ -95,6 +95,7 @@ class BaoDuiHuanView : public baozang_duihuanUI {
       rows.push(Value::object(
           {{"text", ErrorUtil::get("draw.exchanged", escapeMarkup(one.who), Draw::nameOf(one.cid))}}));
     var_vrew->setArray(rows);
+    log->setSelectedIndex(rows.size() ? 0 : 1);
   }
 };
 

@@ -126,7 +126,7 @@ class SceneMap : public UIBase3D {
     Point at = map_->at(MapUtil::getRealPosition(cell));
     at.y = std::clamp(at.y, edge, high - edge);
     Ref<UIImage> sign = mark(skin, at);
-    marks_->addChild(sign);
+    marks_->addChildAt(sign, 0);  // below the names
     Ref<UILabel> label = caption(name, color, width, {});
     double half = sign->height() / 2, w = label->textWidth(), h = label->textHeight();
     for (Point middle : {Point{at.x, at.y + half + h / 2},
