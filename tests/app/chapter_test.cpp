@@ -191,19 +191,27 @@ TEST_F(Chapter, beginsByItself) {
   }
 }
 
-// The hand says once what to do while the main line waits: to whoever has looked at it.
+// The hand says once what to do while the main line waits: to whoever has looked at it, or does it at once.
 TEST_F(Chapter, isShownOnceWhatElseThereIs) {
   constexpr int early = 16;
   realm->newcomer.set("lvl", early);
   realm->newcomer.set("quests", *readJson(R"({"100000017": {"state": 1, "value": 0}})"));
   Person::signIn();
-  auto knows = [] { return LocalValueUtil::getValue(LocalValueUtil::own("meanwhile")).b(); };
-  frames(180);
+  auto knows = [](const char* hint) { return LocalValueUtil::getValue(LocalValueUtil::own(hint)).b(); };
+  ASSERT_TRUE(until(shownHand));
   UIopenManager::Open({"beibao"});
   frames(300);
-  EXPECT_FALSE(knows());
+  EXPECT_FALSE(knows("meanwhile"));
   UIopenManager::closeAll();
-  EXPECT_TRUE(until(knows)) << texts();
+  EXPECT_TRUE(until([&] { return knows("meanwhile"); })) << texts();
+
+  UIopenManager::Open({"beibao"});
+  frames(60);
+  UIopenManager::closeAll();
+  ASSERT_TRUE(until(shownHand));
+  EXPECT_FALSE(knows("everyDay"));
+  touch(*seen("每日必做"));
+  EXPECT_TRUE(knows("everyDay"));
 }
 
 // Who only taps where the hand points opens the bag, puts on what lies there, and closes it.

@@ -70,6 +70,7 @@ class TasktrckList : public renwuyindao_liteUI {
  public:
   TasktrckList() : renwuyindao_liteUI(Nested().with<renwuyindao_shijianUI, MobileTaskItem>()) {
     onTap(*list, on(this, [this](int row) {
+      understood();
       auto task = TaskDataManager::getTaskByID(list->getItem(row).i());
       if (task && task->row()["extend"]["darkHall"].b() && task->tState != DELIVER &&
           !Meanwhile::waits(*task))
@@ -116,10 +117,13 @@ class TasktrckList : public renwuyindao_liteUI {
                 HookDataControl::hooking() || App::dialog->isRead();
     stands_ = busy ? 0 : stands_ + 1;
     if (busy) return hint_.clear(), NewbieControl::removeFormlast(tracker);
-    if (stands_ == seen && !hint_.empty()) LocalValueUtil::setValue(hint_, true);
+    if (stands_ == seen) understood();
     if (stands_ != soon) return;
     if (main->tState >= ACCEPTED) NewbieControl::show(this, tracker, list->getCell(0));
     if (Meanwhile::waits(*main)) pointOut(main->tID);
+  }
+  void understood() {
+    if (!hint_.empty()) LocalValueUtil::setValue(std::exchange(hint_, {}), true);
   }
   // Where the main line waits, the hand shows once what to do until then, and once what every day brings.
   void pointOut(int main) {
@@ -135,7 +139,7 @@ class TasktrckList : public renwuyindao_liteUI {
   }
 
   int stands_ = 0;    // seconds
-  std::string hint_;  // that the hand gives, until he turns to something else
+  std::string hint_;  // that the hand gives, until he has understood it or turns to something else
 };
 
 // The tracker slides out of the way when the player wants it to, and gives way to windows. What only some
