@@ -47,8 +47,8 @@ class SkillDataControl : public BaseControl {
  private:
   void load() {
     ask(100207).then(on<&SkillDataControl::listed>(this));
-    ask(100011).then(on<&SkillDataControl::slots>(this)).orElse(on([](int code) {
-      if (code) Skills::setSlots({});  // 0: the question was lost, and comes again
+    ask(100011).then(on<&SkillDataControl::slots>(this)).orElse(on(this, [this](int code) {
+      if (code) Skills::setSlots({}), tellMissed();  // 0: the question was lost, and comes again
     }));
   }
 
