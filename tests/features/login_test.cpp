@@ -265,6 +265,24 @@ TEST_F(LoginScreen, tellsWhoWantsToReadTheNoticeThatItCannotBeHad) {
   EXPECT_TRUE(until([] { return !App::dialog->dialogArr.empty(); }));
 }
 
+// Who has gone on into the game does not read there that it could not be had.
+TEST_F(LoginScreen, forgetsTheNoticeOfWhoeverHasEntered) {
+  realm->web->answer = [&, usual = realm->web->answer](const WebServer::Request& request) {
+    return request.path.ends_with("Notice.aspx") ? WebServer::Answer{503, {}} : usual(request);
+  };
+  signIn();
+  ASSERT_TRUE(choosing());
+  ErrAlert::lastStr = "";
+  realm->web->delay = 5000;
+  tap(*login->btnGonggao);
+  ASSERT_TRUE(until([&, before = realm->web->requests] { return realm->web->requests > before; }));
+  realm->web->delay = 0;
+  enter();
+  ASSERT_TRUE(until([this] { return !entered.empty(); }));
+  pass(7000);
+  EXPECT_EQ(ErrAlert::lastStr, "");
+}
+
 TEST_F(LoginScreen, letsInAsSoonAsAServerHasOpened) {
   realm->trouble = Value::object({{"serverState", 1}});
   choose();

@@ -34,7 +34,9 @@ void GonggaoView::updateView() {
 void GonggaoView::openAgain() {
   if (dataArry_.size() == 0) {
     hasShow_ = true;
-    return getData(on([] { ErrAlert::showSmallMessage(RequestUtil::offline); }));
+    return getData(on(this, [this] {
+      if (hasShow_) ErrAlert::showSmallMessage(RequestUtil::offline);
+    }));
   }
   hasShow_ = false;
   tab_->setSelectedIndex(0);
