@@ -48,7 +48,9 @@ class SkillDataControl : public BaseControl {
   void load() {
     ask(100207).then(on<&SkillDataControl::listed>(this));
     ask(100011).then(on<&SkillDataControl::slots>(this)).orElse(on(this, [this](int code) {
-      if (code) Skills::setSlots({}), tellMissed();  // 0: the question was lost, and comes again
+      if (!code) return;  // it was lost, and is asked again
+      Skills::setSlots(Skills::shortItemIndexarr);
+      tellMissed();
     }));
   }
 
