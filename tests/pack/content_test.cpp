@@ -74,17 +74,21 @@ TEST(Publisher, signsWhatItOffers) {
   EXPECT_EQ(run("sign", {secret, folder + "app/assets/a.txt"}), "");
   EXPECT_TRUE(
       Crypto::verify(*Crypto::unhex(textOf(key)), bytesOf("a"), readFile(folder + "app/assets/a.txt.sig")));
-  EXPECT_EQ(run("manifest", {secret, folder + "app"}), "");
-  auto manifest = readManifest(readFile(folder + "app/v2.dat"));
-  ASSERT_TRUE(manifest) << manifest.error();
-  EXPECT_EQ(manifest->files.size(), 2u);
-  EXPECT_EQ(manifest->md5("assets/a.txt"), "0cc175b9c0f1b6a831c399e269772661");
+  // The bundle lies where players load it from, and the next one does not hold it.
+  for (int version = 1; version <= 2; ++version) {
+    EXPECT_EQ(run("manifest", {secret, folder + "app"}), "");
+    auto manifest = readManifest(readFile(folder + "app/v2.dat"));
+    ASSERT_TRUE(manifest) << manifest.error();
+    EXPECT_EQ(manifest->files.size(), 2u);
+    EXPECT_EQ(manifest->md5("assets/a.txt"), "0cc175b9c0f1b6a831c399e269772661");
 
-  EXPECT_EQ(run("bundle", {folder + "app", folder + "all.rbp"}), "");
-  const Bytes all = readFile(folder + "all.rbp");
-  constexpr std::string_view first("\14\0assets/a.txt\1\0\0\0a\20\0assets/a.txt.sig\100\0\0\0", 41);
-  EXPECT_EQ(textOf(all).substr(0, first.size()), first);
-  EXPECT_EQ(all.size(), first.size() + 64);
+    const std::string bundle = folder + "app/assets/assets.rbp";
+    EXPECT_EQ(run("bundle", {folder + "app", bundle}), "");
+    const Bytes all = readFile(bundle);
+    constexpr std::string_view first("\14\0assets/a.txt\1\0\0\0a\20\0assets/a.txt.sig\100\0\0\0", 41);
+    EXPECT_EQ(textOf(all).substr(0, first.size()), first);
+    EXPECT_EQ(all.size(), first.size() + 64);
+  }
 }
 
 TEST(Tables, makeThingsByTheirRules) {

@@ -56,7 +56,8 @@ const Command manifest(
       Manifest manifest;
       for (auto& file : fs::recursive_directory_iterator(a[1])) {
         std::string path = fs::relative(file.path(), a[1]).generic_string();
-        bool own = path == "publisher.key" || path == "v1.dat" || path.starts_with("v2");
+        bool own = path == "publisher.key" || path == "v1.dat" || path.starts_with("v2") ||
+                   path.ends_with(".rbp");  // a bundle of the last version
         if (file.is_regular_file() && !own)
           manifest.files[path] = Crypto::hex(Crypto::md5(readFile(file.path())));
       }
