@@ -6,6 +6,7 @@
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/ZeroClear.h"
+#include "ui/stage/App.h"
 
 namespace {
 
@@ -19,10 +20,15 @@ std::vector<Question>& lost = GlobalVar::fresh<std::vector<Question>>();
 class Lost : public BaseControl {
  public:
   Lost() {
-    pushMeagss(EventControl::back, on([] {
-                 for (const Question& one : std::exchange(lost, {}))
-                   askSurely(one.cmd, one.told, one.refused).quiet();
-               }));
+    pushMeagss(EventControl::back, on(this, [this] { App::timer.doFrameOnce(1, on<&Lost::repeat>(this)); }));
+  }
+
+ private:
+  // What somebody has asked anew by then is not asked twice.
+  void repeat() {
+    auto again = std::exchange(lost, {});
+    std::erase_if(again, [this](const Question& one) { return Request::isUnderWay(*con, one.cmd); });
+    for (const Question& one : again) askSurely(one.cmd, one.told, one.refused).quiet();
   }
 };
 const Feature feature = Feature().data<Lost>(Feature::state);
