@@ -1,6 +1,7 @@
 #include "chat/ChatUtil.h"
 #include "features/news/ServerNotice.h"
 #include "game/Feature.h"
+#include "game/ScenceLoading.h"
 #include "game/UserData.h"
 #include "layout/labaUI.h"
 #include "support/Screen.h"
@@ -51,4 +52,16 @@ TEST_F(News, comeAgainOnlyWhileNobodyElseHasAnyToTell) {
   say("云浅雪");
   SendEvent(EventControl::sendsevergonggao, "今晚八点，候归城有人请客");
   EXPECT_NEAR(heard() * 3, alone, 6);
+}
+
+// Nobody reads behind the loading screen.
+TEST_F(News, areReadInTheNextPlace) {
+  say("云浅雪");
+  pass(3000);
+  ScenceLoading::Show();
+  pass(60'000);
+  ScenceLoading::close();
+  EXPECT_TRUE(strip->visible());
+  pass(60'000);
+  EXPECT_FALSE(strip->visible());
 }

@@ -4,6 +4,7 @@
 
 #include "base/Clock.h"
 #include "game/GlobalVar.h"
+#include "game/ScenceLoading.h"
 #include "hud/Turns.h"
 #include "hud/sideInset.h"
 #include "ui/stage/App.h"
@@ -56,7 +57,8 @@ void MarQuee3D::begin() {
 }
 
 void MarQuee3D::step() {
-  constexpr double speed = 120;  // units a second
+  constexpr double speed = 120;                         // units a second
+  if (ScenceLoading::isPopup()) began_ = Clock::now();  // afterwards it passes whole
   double x = scrollRect->width - double(Clock::now() - began_) * speed / 1000;
   textLable_->setX(x);
   if (x > -textLable_->textWidth()) return;
