@@ -77,9 +77,10 @@ std::string pick(int textures) {
   return code + fmt::format("  return texture(s{}, uv);\n}}", textures - 1);
 }
 
-constexpr int least = 16;      // quads that there is room for at first
-constexpr int many = 2000;     // quads that are not copied: their room is exchanged
-constexpr int restFrames = 2;  // that a buffer waits until the device is sure to have drawn with it
+constexpr int least = 16;        // quads that there is room for at first
+constexpr int many = 2000;       // quads that are not copied: their room is exchanged
+constexpr int restFrames = 2;    // that a buffer waits until the device is sure to have drawn with it
+constexpr int idleFrames = 600;  // until one that nobody needs is given back
 }  // namespace
 
 bool QuadBatch::begin(TextureSet& texture, const Style& style) {
@@ -192,13 +193,14 @@ GpuId QuadBatch::upload(Slot& slot) {
   else
     std::swap(slot.drawn, waiting_);
   if (alive) spares_.push_back({slot.buffer, slot.size, instance.frameCounter});
-  auto fits = [&](const Spare& spare) {
-    return spare.size >= size && spare.size <= 4 * size && instance.frameCounter - spare.frame >= restFrames;
-  };
-  auto spare = std::find_if(spares_.begin(), spares_.end(), fits);
-  if (spare != spares_.end() && gpu.alive(spare->buffer)) {
+  // The one that rested for the shortest time, so that those that are too many rest on.
+  auto spare = std::find_if(spares_.rbegin(), spares_.rend(), [&](const Spare& spare) {
+    return spare.size >= size && spare.size <= 4 * size &&
+           instance.frameCounter - spare.frame >= restFrames && gpu.alive(spare.buffer);
+  });
+  if (spare != spares_.rend()) {
     slot.buffer = spare->buffer, slot.size = spare->size;
-    spares_.erase(spare);
+    spares_.erase(std::next(spare).base());
   } else {
     slot.size = size_t(MathUtil::getNextPow2(int(size)));
     slot.buffer = gpu.createBuffer(slot.size, false, true);
@@ -209,10 +211,11 @@ GpuId QuadBatch::upload(Slot& slot) {
 
 void QuadBatch::purge() {
   Instance3D& instance = *Instance3D::current;
-  for (const Slot& slot : slots_) instance.destroy(slot.buffer);
-  for (const Spare& spare : spares_) instance.destroy(spare.buffer);
-  slots_.clear();
-  spares_.clear();
-  waiting_ = {};
-  room_ = 0;
+  if (slot_ < slots_.size()) {
+    spares_.push_back({slots_.back().buffer, slots_.back().size, instance.frameCounter});
+    slots_.pop_back();
+  }
+  if (spares_.empty() || instance.frameCounter - spares_.front().frame < idleFrames) return;
+  instance.destroy(spares_.front().buffer);
+  spares_.erase(spares_.begin());
 }

@@ -85,7 +85,7 @@ class QuadBatch {
     slot_ = 0;
     cover.reset();
   }
-  void purge();  // gives back all memory; the next frame takes what it needs
+  void purge();  // after each frame: gives back a buffer that is no longer needed
 
   inline static int mostTextures = 8;  // in a draw call, at most 8; the console tries fewer
 
