@@ -18,8 +18,7 @@ TEST_F(Scene, onlyTheLastOfTwoQuickChangesIsLoaded) {
   frames(6);
   EXPECT_EQ(entered, (std::vector{10200}));
   EXPECT_EQ(MapConst::width, 600);
-  frames(20);
-  EXPECT_FALSE(ScenceLoading::isPopup());
+  EXPECT_TRUE(until([] { return !ScenceLoading::isPopup(); }));
   // Once more into the same: there is nothing to load.
   asked.clear();
   view->sceneChange(10200);
