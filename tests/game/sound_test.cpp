@@ -16,7 +16,8 @@ struct Sounds : testing::Test, Screen {
       ++fetched;
       Result<Bytes> file = Heard::wave();
       if (url.find("lost") != url.npos) file = Error{"lost"};
-      done(file);
+      if (url.find("late") == url.npos) return done(file);
+      late = [=]() mutable { done(file); };
     };
   }
   ~Sounds() override {
@@ -34,6 +35,7 @@ struct Sounds : testing::Test, Screen {
   Heard heard;
   NewSoundControl& control = NewSoundControl::getInstance();
   std::function<void(const std::string&, IO::Fetched)> shipped;
+  std::function<void()> late;
   int fetched = 0;
 };
 
@@ -72,7 +74,11 @@ TEST_F(Sounds, noDeviceStaysAwakeWhenAllIsSwitchedOff) {
   control.playMusic("a");
   pass(100);
   EXPECT_TRUE(set(false, true));
+  control.playAudio("late");
   EXPECT_FALSE(set(false, false));
+  late();
+  pass(100);
+  EXPECT_FALSE(SDL_WasInit(SDL_INIT_AUDIO));
   EXPECT_TRUE(set(true, true));
   EXPECT_FALSE(heard.sounds(1).empty());
 }
