@@ -92,6 +92,7 @@ TEST_F(Frame, theServerSaysWhichEventsAreInTheCorner) {
       R"({"func_open": {"open": ["btn_fengce", "btn_qifu"], "level": [31, 30], "kaifu_day": [1, 1]}})");
   SimpleMsg m(block.head, block.body);
   ConnectionManager::gate().heard(m);
+  pass(50);
   EXPECT_FALSE(a->visible());
   EXPECT_TRUE(b->visible());
 }

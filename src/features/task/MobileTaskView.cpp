@@ -78,9 +78,9 @@ class TasktrckList : public renwuyindao_liteUI {
       if (task && hasWays(*task)) return SendEvent(EventControl::showTaskWays, *task);
       SendEvent(EventControl::exeTruckTask, list->getItem(row).i());
     }));
-    whileShown(EventControl::taskupdate, on<&TasktrckList::appeared>(this));
-    whileShown(EventControl::settasktrckdata, on<&TasktrckList::appeared>(this));
-    whileShown(EventControl::updateprestigeData, on<&TasktrckList::appeared>(this));
+    whileShown(EventControl::taskupdate, on<&TasktrckList::later>(this));
+    whileShown(EventControl::settasktrckdata, on<&TasktrckList::later>(this));
+    whileShown(EventControl::updateprestigeData, on<&TasktrckList::later>(this));
     whileShown(EventControl::up_reddot, on(this, [this] { list->refresh(); }));  // see Meanwhile
     constexpr int second = 1000;
     App::timer.doLoop(second, on<&TasktrckList::guide>(this));
@@ -97,6 +97,7 @@ class TasktrckList : public renwuyindao_liteUI {
            : task.tID == Ahead::quest ? 3
                                       : 4;
   }
+  void later() { callLater(on<&TasktrckList::appeared>(this)); }  // once for many quests
   void appeared() override {
     std::vector<TaskTrackItemVO> all;
     for (auto& [kind, tasks] : TaskDataManager::all())
