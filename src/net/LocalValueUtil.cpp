@@ -42,6 +42,7 @@ Value LocalValueUtil::getValue(const std::string& key) {
 
 void LocalValueUtil::setValue(const std::string& key, const Value& value) {
   if (key == token) return Secrets::set(key, value.s());
+  if (values()[key] == value) return;
   if (value.none())
     values().erase(key);
   else
