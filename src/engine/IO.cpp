@@ -190,7 +190,10 @@ void IO::pump() {
       if (!texture || !texture->reloader || texture->awaited || texture->texture() ||
           texture->pixels().size() < large)
         continue;
-      idle.contains(key) ? void(texture->pixels() = Bytes()) : void(still.insert(key));
+      if (idle.contains(key))
+        Worker::run([old = std::exchange(texture->pixels(), Bytes())] {}, {});  // giving it back takes long
+      else
+        still.insert(key);
     }
     idle.swap(still);
     sweep = Clock::now() + idleTime;

@@ -187,8 +187,7 @@ void TextureSet::upload(Instance3D& instance) {
       gpu.uploadTexture(texture_, {0, 0, width_, height_}, file->levels[0]);
     }
     // Giving back megabytes takes long, too.
-    auto sent = std::make_shared<Bytes>(std::exchange(data_, Bytes()));
-    return Worker::run([sent] { *sent = Bytes(); }, {});
+    return Worker::run([sent = std::exchange(data_, Bytes())] {}, {});
   }
   if (!texture_ && !create(instance)) return;
   for (const Piece& piece : pieces_) gpu.uploadTexture(texture_, piece.part, piece.pixels);
