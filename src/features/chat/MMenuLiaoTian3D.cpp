@@ -82,7 +82,9 @@ class MMenuLiaoTian3D : public UI3D {
                                  }));
     choose(ChatUtil::WORLD);
 
-    pushMeagss(EventControl::MobileZhuKongChat, on<&MMenuLiaoTian3D::refresh>(this));
+    pushMeagss(EventControl::MobileZhuKongChat, on(this, [this] {  // once for many lines
+                 App::render.callLater(on<&MMenuLiaoTian3D::refresh>(this));
+               }));
     App::stage.pushMeagss(App::RESIZE, on<&MMenuLiaoTian3D::place>(this));
     place();
     refresh();
