@@ -93,7 +93,7 @@ class ItemDataControl : public BaseControl {
         ItemDataManager::put(item, reason);
       }
     }
-    SendEvent(EventControl::UPDATE_AFTER_ITEMCHANGE);
+    ItemDataManager::changed();
   }
 
   void removed(SimpleMsg& m) {
@@ -102,7 +102,7 @@ class ItemDataControl : public BaseControl {
       if (PropsVO* item = ItemDataManager::getVobyseq(seq); item && reason) tell(10172, reason, *item, count);
       ItemDataManager::take(seq, count);
     }
-    SendEvent(EventControl::UPDATE_AFTER_ITEMCHANGE);
+    ItemDataManager::changed();
   }
 
   // A line among gains and changes; the text's parts say what happened, by the reason.

@@ -13,6 +13,7 @@
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
 #include "item/Skills.h"
+#include "ui/stage/App.h"
 
 using namespace EventControl;
 using namespace SequenceUtil;
@@ -262,8 +263,11 @@ void ItemDataManager::setList(int where, Items all, int cells) {
   SendEvent(place->listed);
   if (where == sBag && !std::exchange(loaded, true)) SendEvent(BagDataLoadFinish);
   if (where == sBag || where == sBody) SendEvent(eqdata_update);
-  SendEvent(UPDATE_AFTER_ITEMCHANGE);
+  changed();
 }
+
+static void tellChanges() { SendEvent(UPDATE_AFTER_ITEMCHANGE); }
+void ItemDataManager::changed() { App::render.callLater(on<tellChanges>()); }
 
 void ItemDataManager::put(const Ref<PropsVO>& item, int reason) {
   constexpr int moved = 9;  // from here on nothing has come or gone: it only lies elsewhere

@@ -16,8 +16,8 @@ struct ItemUpdateVO {
   Ref<DragVO> vo;  // what was added
 };
 
-// After each change of any place the first two come, once for a message; the others say what it was. Places
-// of lists are counted from 0, those of the body are its parts, see EqConst.
+// After each change of any place the first two come, once for a frame and once for a message; the others say
+// what it was. Places of lists are counted from 0, those of the body are its parts, see EqConst.
 namespace EventControl {
 inline constexpr Event<int> s_itemlistbuyseq{"s_itemlistbuyseq"};  // asks for all that lies there
 inline constexpr Event<> UPDATE_AFTER_ITEMCHANGE{"UPDATE_AFTER_ITEMCHANGE"};
@@ -113,5 +113,6 @@ void put(const Ref<PropsVO>& item,
          int reason);  // in the place that it names; nothing left of it empties that
 void take(int seq, int count);
 void refresh(int seq);  // something about that item has changed
+void changed();         // after each message: tells of its changes, together with the frame's others
 
 }  // namespace ItemDataManager
