@@ -241,6 +241,11 @@ std::vector<EquipVO*> ItemDataManager::getEquipByPart(int part) {
 
 // Changes
 
+static void tellChanges() { SendEvent(UPDATE_AFTER_ITEMCHANGE); }
+static void tellEquipment() { SendEvent(eqdata_update); }
+void ItemDataManager::changed() { App::render.callLater(on<tellChanges>()); }
+static void equipmentChanged() { App::render.callLater(on<tellEquipment>()); }
+
 bool ItemDataManager::sorts(int where) { return sorting.insert(where).second; }
 void ItemDataManager::sorted(int where) { sorting.erase(where); }
 bool ItemDataManager::isSorted(int where) { return !sorting.contains(where); }
@@ -262,12 +267,9 @@ void ItemDataManager::setList(int where, Items all, int cells) {
   if (where == sBag) upDatebagLen(cells);
   SendEvent(place->listed);
   if (where == sBag && !std::exchange(loaded, true)) SendEvent(BagDataLoadFinish);
-  if (where == sBag || where == sBody) SendEvent(eqdata_update);
+  if (where == sBag || where == sBody) equipmentChanged();
   changed();
 }
-
-static void tellChanges() { SendEvent(UPDATE_AFTER_ITEMCHANGE); }
-void ItemDataManager::changed() { App::render.callLater(on<tellChanges>()); }
 
 void ItemDataManager::put(const Ref<PropsVO>& item, int reason) {
   constexpr int moved = 9;  // from here on nothing has come or gone: it only lies elsewhere
@@ -277,7 +279,7 @@ void ItemDataManager::put(const Ref<PropsVO>& item, int reason) {
   store(item->id, item);
   announce(*place, item->id, true);
   bool inBag = place->where == sBag;
-  if ((inBag || place->where == sBody) && is(*item, ItemConst::equipment)) SendEvent(eqdata_update);
+  if ((inBag || place->where == sBody) && is(*item, ItemConst::equipment)) equipmentChanged();
   if (reason >= moved) return;
   if (inBag) SendEvent(updateproconts, item->cid);
   if (inBag || place->where == sLinShiBag) SendEvent(item_arrived, ItemAt(*item), reason);
@@ -294,11 +296,10 @@ void ItemDataManager::take(int seq, int count) {
     store(seq, nullptr);
   announce(*place, seq, left);
   if (place->where == sBag) SendEvent(updateproconts, item->cid);
-  if ((place->where == sBag || place->where == sBody) && is(*item, ItemConst::equipment))
-    SendEvent(eqdata_update);
+  if ((place->where == sBag || place->where == sBody) && is(*item, ItemConst::equipment)) equipmentChanged();
 }
 
 void ItemDataManager::refresh(int seq) {
   if (const Place* place = placeOf(seq)) announce(*place, seq, true);
-  SendEvent(eqdata_update);
+  equipmentChanged();
 }

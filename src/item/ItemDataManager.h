@@ -16,8 +16,8 @@ struct ItemUpdateVO {
   Ref<DragVO> vo;  // what was added
 };
 
-// After each change of any place the first two come, once for a frame and once for a message; the others say
-// what it was. Places of lists are counted from 0, those of the body are its parts, see EqConst.
+// UPDATE_AFTER_ITEMCHANGE and eqdata_update come once for all changes of a frame; the others say what each
+// was. Places of lists are counted from 0, those of the body are its parts, see EqConst.
 namespace EventControl {
 inline constexpr Event<int> s_itemlistbuyseq{"s_itemlistbuyseq"};  // asks for all that lies there
 inline constexpr Event<> UPDATE_AFTER_ITEMCHANGE{"UPDATE_AFTER_ITEMCHANGE"};
