@@ -42,7 +42,8 @@ Value LocalValueUtil::getValue(const std::string& key) {
 
 void LocalValueUtil::setValue(const std::string& key, const Value& value) {
   if (key == token) return Secrets::set(key, value.s());
-  if (values()[key] == value) return;
+  const bool isShared = value.isObject() || value.isList();  // and may have changed in there
+  if (!isShared && values()[key] == value) return;
   if (value.none())
     values().erase(key);
   else

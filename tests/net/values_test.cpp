@@ -36,10 +36,15 @@ TEST(LocalValueUtil, keepsValuesButWritesNoSecret) {
   NRTUtils::setFolders("/nowhere/", first, "1.0");
   LocalValueUtil::setValue("hint", 7);
   LocalValueUtil::setValue(LocalValueUtil::token, "secret");
+  LocalValueUtil::setValue("marks", Value::object());
+  Value marks = LocalValueUtil::getValue("marks");  // shared: what changes there is written, too
+  marks.set("first", 1);
+  LocalValueUtil::setValue("marks", marks);
   NRTUtils::setFolders("/nowhere/", second, "1.0");
   EXPECT_TRUE(LocalValueUtil::getValue("hint").none());
   NRTUtils::setFolders("/nowhere/", first, "2.0");  // the next version of the app reads it anew
   EXPECT_EQ(LocalValueUtil::getValue("hint").i(), 7);
+  EXPECT_EQ(LocalValueUtil::getValue("marks")["first"].i(), 1);
   EXPECT_EQ(LocalValueUtil::getValue(LocalValueUtil::token).s(), "secret");
   EXPECT_EQ(NRTUtils::readString(first + "values.json")->find("secret"), std::string::npos);
   // A disk that lost the file still knows the values.
