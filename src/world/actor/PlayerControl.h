@@ -33,4 +33,5 @@ class PlayerControl : public BaseControl {
   void sendAttack(int id, const ThingAttackVO& attack);
 
   bool leaving_ = false;
+  bool strikes_ = true;  // the server has let him begin his last blow
 };
