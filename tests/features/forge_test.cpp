@@ -197,15 +197,20 @@ TEST_F(Smith, theStarsOfAReplacedRingAreForTheNewOne) {
 }
 
 TEST_F(Smith, spiritGoesInAndMostOfItComesBack) {
-  add(R"({"item": {"102101001": {"name": "剑", "part": 1, "job": 1, "lvl": 10, "zhul_num": 10, "property": [100]}},
+  add(R"({"item": {"102101001": {"name": "剑", "part": 1, "job": 1, "lvl": 10, "zhul_num": 10, "property": [100],
+                                  "property_zhul": [[40]]}},
           "equip_zhuling": {"1": {"lingli": 100, "lingli_return": 80}}})");
   role().set("spirit", 150);
   enter({{10001, sword}}, 2);
   pick(0);
   auto& infusion = page<zb_zhulingUI>();
   EXPECT_TRUE(until([&] { return infusion.yongyou->text() == "150"; }));
+  auto& gains = dynamic_cast<forge_statsUI&>(*infusion.gains);
+  auto value = [&] { return dynamic_cast<forge_statsStatsUI&>(*gains.stats->getCell(0)).value->text(); };
   tap(*infusion.but_5);
   EXPECT_TRUE(until([&] { return infusion.num->text() == "1/10" && infusion.yongyou->text() == "50"; }));
+  EXPECT_EQ(value(), "100");  // what it gives counts up
+  EXPECT_TRUE(until([&] { return value() == "140"; }));
   tap(*window->tabs->items()[3]);
   pick(0);
   auto& back = page<zb_zhulingUI>();

@@ -84,6 +84,7 @@ class ZhulingView : public InfusionView {
       const Value gave = gains->stats->array();
       becomes(at, level);
       if (!scene() || piece_.seq != at.seq) return;
+      follow();
       middle().flash(Flourish::risen);
       gives().rise(middle().localToGlobal({middle().width(), middle().height() / 2}), gave);
     }));
