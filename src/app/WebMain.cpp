@@ -42,7 +42,7 @@ namespace {
 constexpr std::pair<const char*, const char*> packs[] = {{"assets/ui_android.dat", "_ui"},
                                                          {"assets/icon/tool/ui_android.dat", "_tool"}};
 constexpr int firstAttempt = 500, nextAttempt = 3000;  // milliseconds until the client signs in by itself
-constexpr int lastingLine = 60'000, longestRest = 8000;
+constexpr int lastingLine = 30'000, longestRest = 8000;
 constexpr int patience = 6000;  // until it offers the way back to the login
 constexpr int soon = 1500;      // until something moves while a server says nothing
 constexpr const char* notLoaded = "资源下载失败，请检查网络并重试";
