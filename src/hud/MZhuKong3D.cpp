@@ -77,7 +77,7 @@ void MZhuKong3D::place() {
 }
 
 void MZhuKong3D::mark() {
-  auto lit = [](const auto& button) { return isThere(button.first) && RedDot::lit(button.first.window); };
+  auto lit = [](const auto& button) { return isThere(button.first) && RedDot::lit(button.first.news()); };
   news_->setVisible(!open_ && std::ranges::any_of(buttons_, lit));
   int count = 0;
   for (const auto& [entry, button] : side_) {
