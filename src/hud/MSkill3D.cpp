@@ -85,7 +85,7 @@ class MSkill3D : public UI3D {
     constexpr double side = 460;
     chuX_ = StageObj::stageWidth() - side - sideInset();
     rootui->setPosition(chuX_, StageObj::stageHeight() - side);
-    setSkillVisible(true);
+    if (rootui->visible()) setSkillVisible(true);
   }
 
   // It slides out of the menu's way.

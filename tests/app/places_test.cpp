@@ -89,6 +89,9 @@ TEST_F(Visitor, standsBehindTheTracker) {
 TEST_F(Visitor, talksWithoutHisSkills) {
   UIopenManager::Open({"mobileNpcChuanSong"});
   EXPECT_TRUE(until([this] { return !seen("btn_auto"); }));
+  App::resize(1400, 750);  // he unfolds his phone
+  frames(60);
+  EXPECT_FALSE(seen("btn_auto"));
   UIopenManager::closeAll();
   EXPECT_TRUE(sees("btn_auto"));
 }
