@@ -17,7 +17,7 @@ class TabPane : public Counted {
  public:
   TabPane(Tab& tabs, std::string window, Box* page = nullptr);
 
-  Handler<int> handler;  // another one is shown; places count from 0
+  Handler<int> handler;  // another one is shown, or the same is opened again; places count from 0
 
   void open(int place);  // also a closed one; one that is not there gives way to the first
   void refresh();        // some may be there now that were not before

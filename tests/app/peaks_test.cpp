@@ -83,3 +83,16 @@ TEST_F(Person, seesAtMidnightWhatSundayBrings) {
   Clock::advance(58'000);
   EXPECT_TRUE(until([&] { return page.list_renwu->length() == 1; })) << texts();
 }
+
+// Back on the page that he has left he finds what has changed meanwhile.
+TEST_F(Person, findsTheMountainsShopAsItIsNow) {
+  constexpr int city = 10300, shop = 4;
+  born(60, city, 27, 35);
+  Value me = signIn();
+  for (int points : {120, 340}) {
+    me.set("peaks", Value::object({{"points", points}}));
+    UIopenManager::Open({.type = "guozhan", .index = shop, .action = MenuParams::OPEN});
+    EXPECT_TRUE(until([=] { return Peaks::now().points == points; })) << points;
+    UIopenManager::closeAll();
+  }
+}

@@ -79,9 +79,8 @@ class ForgeView : public zb_zhuzaoUI {
   ForgePage* shown() { return dynamic_cast<ForgePage*>(pane_->shown()); }
 
   void appeared() override {
-    pane_->open(curIndex);
     picker().resetSelect();
-    begin();
+    pane_->open(curIndex);
     constexpr const char* guide = "zb_zhuzao";
     List& pieces = *picker().items;
     if (pane_->index())

@@ -80,10 +80,7 @@ class FurnaceView : public shenluUI {
   const EquipVO* worn() const { return ItemDataManager::getDataByPart(it().part); }
   int oilId() const { return burns[tab_].oil; }
 
-  void appeared() override {
-    pane_->open(curIndex);
-    choose(pane_->index());
-  }
+  void appeared() override { pane_->open(curIndex); }
   void vanished() override { App::timer.clearTimer(on<&FurnaceView::light>(this)); }
 
   // A lamp that could burn is lit by itself, after a while.

@@ -102,10 +102,7 @@ class ShangchengView : public shangchengUI {
 
   void appeared() override {
     constexpr int wearsFashion = 70;
-    int place = curIndex == fashion && own().lvl < wearsFashion ? 0 : curIndex;
-    const int last = pane_->index();
-    pane_->open(place);
-    if (pane_->index() == last) choose(last);  // what is left may have changed
+    pane_->open(curIndex == fashion && own().lvl < wearsFashion ? 0 : curIndex);
   }
 
   void vanished() override { left_->stop(); }

@@ -60,7 +60,6 @@ class TreasureView : public zhenbao_xinUI {
     stopped_ = false;
     SendEvent(s_zhenbaoxinxi);
     pane_->open(curIndex);
-    choose(pane_->index());
   }
   void vanished() override {
     App::timer.clearTimer(on<&TreasureView::wake>(this));
