@@ -206,7 +206,7 @@ TEST_F(Chapter, isShownOnceWhatElseThereIs) {
   EXPECT_TRUE(until([&] { return knows("meanwhile"); })) << texts();
 
   UIopenManager::Open({"beibao"});
-  frames(60);
+  frames(90);  // more than the second after which the hand goes
   UIopenManager::closeAll();
   ASSERT_TRUE(until(shownHand));
   EXPECT_FALSE(knows("everyDay"));
