@@ -74,8 +74,9 @@ void TabPane::open(int place) {
     if (first < 0) first = int(i);
     if (entries_[i].place == place) wanted = int(i);
   }
+  if (wanted < 0) wanted = first;
   if (wanted >= 0 && wanted == tabs_->selectedIndex()) return handler(index_);
-  tabs_->setSelectedIndex(wanted < 0 ? first : wanted);
+  tabs_->setSelectedIndex(wanted);
 }
 
 void TabPane::choose(int button) {
