@@ -14,6 +14,7 @@ using namespace EventControl;
 namespace {
 
 struct Trading : Screen, Owner {
+  static constexpr int looks = 2000;  // milliseconds, at what the other one has changed
   bool soon(const std::function<bool()>& done) { return until(done, 10); }
   Guest& guest() { return *realm->player(role()["id"].l()); }
 
@@ -25,7 +26,21 @@ struct Trading : Screen, Owner {
     soon([] { return false; });
     SendEvent(s_jiaoyi, Int64{900002, 0});
     EXPECT_TRUE(soon([] { return UIopenManager::isOpen(Trade::window); }));
-    pass(500);
+    pass(looks);
+    return dynamic_cast<jiaoyiUI&>(*UIopenManager::getDiaog(Trade::window));
+  }
+  // With another player, who has asked.
+  jiaoyiUI& begin(Neighbour& he) {
+    expectWarning("没有被处理", true);
+    PassWordState::passWordStateData.state = PassWordState::none;
+    he.role().set("lvl", 30);
+    for (const char* field : {"scene", "x", "y"}) he.role().set(field, role()[field]);
+    he.send(100408, Int64{uint32_t(role()["id"].l()), uint32_t(role()["id"].l() >> 32)});
+    auto question = [] { return dynamic_cast<askedUI*>(View::shown(askedUI::path, *UI3D::wrapperRoot)); };
+    EXPECT_TRUE(soon(question));
+    tap(*question()->but_1);
+    EXPECT_TRUE(soon([] { return UIopenManager::isOpen(Trade::window); }));
+    pass(looks);
     return dynamic_cast<jiaoyiUI&>(*UIopenManager::getDiaog(Trade::window));
   }
   void lay(jiaoyiUI& window, int cell, const char* count) {
@@ -75,8 +90,6 @@ TEST_F(Trading, whatIsLaidDownGoesWhenBothHaveAgreed) {
   EXPECT_EQ(window.text_jinbi->text(), std::to_string(all));
   TextInput::blur();
   EXPECT_TRUE(soon([&] { return Trade::now().gold == all; }));
-  EXPECT_TRUE(window.but_jiaoyi->disabled());  // there was a change
-  EXPECT_TRUE(soon([&] { return !window.but_jiaoyi->disabled(); }));
   becomes("20001:仙露x20 20002:剑x1 20003:长剑x1 ");
   tap(*window.but_jiaoyi);
   becomes("20001:仙露x5 20002:剑x1 20003:长剑x1 ");
@@ -87,22 +100,16 @@ TEST_F(Trading, whatIsLaidDownGoesWhenBothHaveAgreed) {
 TEST_F(Trading, nobodyTradesWithWhoHasJustLostHisLine) {
   constexpr int dew = 210200003, sword = 102101001;
   own({{20001, dew, 20}});
-  expectWarning("没有被处理", true);
-  PassWordState::passWordStateData.state = PassWordState::none;
   Neighbour he(*this);
-  he.role().set("lvl", 30);
   he.role().set("items", Value::list({Value::object({{"seq", 20001}, {"cid", sword}, {"count", 1}})}));
-  for (const char* field : {"scene", "x", "y"}) he.role().set(field, role()[field]);
-  he.send(100408, Int64{uint32_t(role()["id"].l()), uint32_t(role()["id"].l() >> 32)});
-  ASSERT_TRUE(soon([] { return View::shown(askedUI::path, *UI3D::wrapperRoot); }));
-  tap(*dynamic_cast<askedUI*>(View::shown(askedUI::path, *UI3D::wrapperRoot))->but_1);
-  ASSERT_TRUE(soon([] { return UIopenManager::isOpen(Trade::window); }));
-  auto& window = dynamic_cast<jiaoyiUI&>(*UIopenManager::getDiaog(Trade::window));
+  jiaoyiUI& window = begin(he);
   he.send(100402, 20001, 1);
   ASSERT_TRUE(soon([&] { return shown(*window.his) == "剑x1 "; }));
+  EXPECT_TRUE(window.but_jiaoyi->disabled());  // he has to look at it first
   pass(500);
   lay(window, 0, "20");
-  ASSERT_TRUE(soon([&] { return !window.but_jiaoyi->disabled(); }));
+  ASSERT_TRUE(soon([&] { return shown(*window.mine) == "仙露x20 "; }));
+  pass(looks);
   he.send(100405);
   ASSERT_TRUE(soon([&] { return window.suoding2->visible(); }));
   he.net->closeAll();
@@ -111,6 +118,26 @@ TEST_F(Trading, nobodyTradesWithWhoHasJustLostHisLine) {
   soon([] { return !UIopenManager::isOpen(Trade::window); });
   becomes("20001:仙露x20 ");
   EXPECT_EQ(he.role()["items"][0]["cid"].i(), sword);
+}
+
+// His own change he has seen; the other one has to look at it first.
+TEST_F(Trading, whoAgreesRightAfterHisOwnChangeIsTakenAtHisWord) {
+  constexpr int price = 7;
+  own({{20001, 210200003, 20}});
+  Value(role()["money"]).set("money", 100);
+  own().money = 100;
+  Neighbour he(*this);
+  jiaoyiUI& window = begin(he);
+  window.text_jinbi->focus();
+  window.text_jinbi->type(std::to_string(price));
+  tap(*window.but_jiaoyi);
+  EXPECT_TRUE(until([&] { return window.suoding1->visible(); }));
+  he.send(100405);
+  until([] { return false; });
+  EXPECT_FALSE(window.suoding2->visible());
+  he.send(100405);
+  EXPECT_TRUE(soon([] { return !UIopenManager::isOpen(Trade::window); }));
+  EXPECT_EQ(role()["money"]["money"].i(), 100 - price);
 }
 
 // On a slow line one may agree to what is no longer there.

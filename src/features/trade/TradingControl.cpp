@@ -61,11 +61,11 @@ class TradingControl : public BaseControl {
                  changed();
                }));
     for (auto& event : {other_add_trading_item, other_delete_trading_item})
-      pushMeagss(event, on<&TradingControl::changed>(this));
+      pushMeagss(event, on<&TradingControl::otherChanged>(this));
 
     onReply(800104, on(this, [this](SimpleMsg& m) {
               trade.otherGold = m.readAmount();
-              changed();
+              otherChanged();
             }));
     onReply(800105, on([](SimpleMsg&) {
               trade.otherAgreed = true;
@@ -165,21 +165,25 @@ class TradingControl : public BaseControl {
   }
 
   void changed() {
-    ++changes_;
     trade.agreed = trade.otherAgreed = false;
     SendEvent(up_jiaoyi);
   }
-  // What changed while his word was on its way he has not seen: paying the same once more takes it back.
+  void otherChanged() {
+    ++otherChanges_;
+    changed();
+  }
+  // What the other one changed while his word was on its way he has not seen: paying the same once more takes
+  // it back.
   void agree() {
-    ask(100405).then(on(this, [this, seen = changes_] {
+    ask(100405).then(on(this, [this, seen = otherChanges_] {
       if (trade.otherID.isZero()) return;
-      if (seen != changes_) return pay(trade.gold);
+      if (seen != otherChanges_) return pay(trade.gold);
       trade.agreed = true;
       SendEvent(up_jiaoyi);
     }));
   }
 
-  int changes_ = 0;
+  int otherChanges_ = 0;
 };
 
 void propose(const OtherPlayer& who) {

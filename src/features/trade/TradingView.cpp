@@ -43,8 +43,8 @@ void lay(const ItemAt& at, int count) {
 }
 void takeBack(const ItemAt& item, int) { SendEvent(deleteTradingItem, item.seq - sTrading - 1); }
 
-// Two lay down what they give, and see what the other one gives. After each change nobody can agree for a
-// moment, so that he sees it.
+// Two lay down what they give, and see what the other one gives. After each change of the other one nobody
+// can agree for a moment, so that he sees it.
 class TradingView : public jiaoyiUI {
  public:
   TradingView() : jiaoyiUI(Nested().with<slotUI, LaidSlot>()) {
@@ -68,8 +68,6 @@ class TradingView : public jiaoyiUI {
     whileShown(other_delete_trading_item, on(this, [this](int cell) {
                  tell("trade.taken", his->getItem(cell).native<PropsVO>(), cell);
                }));
-    for (auto& event : {add_trading_item, delete_trading_item})
-      whileShown(event, on<&TradingView::rest>(this));
     for (auto& event : {up_jiaoyi, UPDATE_AFTER_ITEMCHANGE}) whileShown(event, on<&TradingView::show>(this));
   }
 
@@ -79,7 +77,7 @@ class TradingView : public jiaoyiUI {
     lab_myname->setText(own().nickname());
     news->setText(ErrorUtil::get("trade.hint"));
     news->setColor(calm);
-    gold_ = {};
+    otherGold_ = 0;
     show();
   }
   void vanished() override {
@@ -88,11 +86,10 @@ class TradingView : public jiaoyiUI {
   }
 
   void show() {
-    if (std::exchange(gold_.first, trade.otherGold) != trade.otherGold) {
+    if (std::exchange(otherGold_, trade.otherGold) != trade.otherGold) {
       Flourish::play(*lab_jinbi, Flourish::lit);
       tell(ErrorUtil::get("trade.gold", trade.otherGold));
     }
-    if (std::exchange(gold_.second, trade.gold) != trade.gold) rest();
     lab_jinbi->setText(std::to_string(trade.otherGold));
     if (TextInput::focused() != text_jinbi.get() || trade.otherAgreed) showGold();
     text_jinbi->setDisabled(trade.agreed);
@@ -191,7 +188,7 @@ class TradingView : public jiaoyiUI {
   void showButton() { but_jiaoyi->setDisabled(trade.agreed || rests_); }
 
   static constexpr uint32_t calm = ColorUtil::second;
-  std::pair<int, int> gold_;  // his and the own, as shown
+  int otherGold_ = 0;  // as shown
   bool rests_ = false;
 };
 

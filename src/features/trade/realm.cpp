@@ -17,7 +17,7 @@ using namespace SequenceUtil;
 namespace {
 
 constexpr int cells = 12, reach = 8;
-constexpr int looks = 2000;  // milliseconds for both to see what has changed
+constexpr int looks = 2000;  // milliseconds for each to see what the other one has changed
 
 class Trades : public Counted {
  public:
@@ -88,9 +88,9 @@ class Trades : public Counted {
   int agree(int64_t me) {
     Trade* trade = of(me);
     if (!trade) return Refusal::gone;
-    if (Clock::now() < trade->changed + looks) return Refusal::justChanged;
-    if (!isThere(*trade)) return Refusal::gone;
     Side &mine = trade->side(me), &his = trade->other(mine);
+    if (Clock::now() < his.changed + looks) return Refusal::justChanged;
+    if (!isThere(*trade)) return Refusal::gone;
     mine.agreed = true;
     if (his.guest) his.guest->push(800105);
     return 0;
@@ -132,11 +132,11 @@ class Trades : public Counted {
     Weak<Guest> guest;            // none: he strolls
     std::map<int, Thing> things;  // by cell
     int gold = 0;
+    int64_t changed = 0;  // when
     bool agreed = false;
   };
   struct Trade {
     Side sides[2];
-    int64_t changed = 0;
     Value gift;           // what somebody who strolls still has to lay there
     bool fickle = false;  // and he thinks better of it in the end
 
@@ -187,8 +187,8 @@ class Trades : public Counted {
     for (Side& side : trade.sides) {
       side.id = &side == trade.sides ? me : who;
       side.guest = realm_.player(side.id);
+      side.changed = Clock::now();
     }
-    trade.changed = Clock::now();
     if (role(me).has("kind")) trade.gift = std::exchange(gift_, {}), trade.fickle = came_ % 5 == 0;
     toldOf(me, who, true);
   }
@@ -199,8 +199,8 @@ class Trades : public Counted {
   }
 
   // Each change is told to both, and takes back what they agreed to.
-  static void touched(Trade& trade) {
-    trade.changed = Clock::now();
+  static void touched(Trade& trade, Side& by) {
+    by.changed = Clock::now();
     for (Side& side : trade.sides) side.agreed = false;
   }
   void lay(Trade& trade, Side& side, int cell, Thing thing) {
@@ -214,7 +214,7 @@ class Trades : public Counted {
       sees.guest->send(told.write(thing.count));
     }
     side.things.insert({cell, std::move(thing)});
-    touched(trade);
+    touched(trade, side);
   }
   void remove(Trade& trade, Side& side, int cell) {
     for (Side& sees : trade.sides)
@@ -222,12 +222,12 @@ class Trades : public Counted {
         sees.guest->push(800122, 1, (&sees == &side ? int(sTrading) : int(sOtherTrading)) + cell + 1,
                          side.things[cell].count, int(Character::moved));
     side.things.erase(cell);
-    touched(trade);
+    touched(trade, side);
   }
   void setGold(Trade& trade, Side& side, int gold) {
     side.gold = gold;
     if (Side& his = trade.other(side); his.guest) his.guest->push(800104, gold, 0);
-    touched(trade);
+    touched(trade, side);
   }
 
   static int offered(const Side& side, int seq) {
@@ -273,7 +273,7 @@ class Trades : public Counted {
     constexpr int patience = 90'000, second = 1000;
     Side& his = trade.other(mine);
     crowd_->strollers.stay(mine.id, 3 * second);
-    int64_t quiet = Clock::now() - trade.changed;
+    int64_t quiet = Clock::now() - std::max(mine.changed, his.changed);
     int64_t worth = 0;
     for (auto& [cell, thing] : his.things)
       worth += int64_t(Definitions::getItem(thing.item["cid"]).row["price"].i()) * thing.count * 2;
