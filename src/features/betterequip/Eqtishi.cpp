@@ -55,7 +55,7 @@ class Eqtishi : public Offer {
     isPopup() ? appeared() : offer();
   }
 
-  bool waits() const { return vo_.seq; }
+  bool waits() const { return vo_.seq; }  // nobody has asked for it yet
   void hide() {
     vo_ = {};
     withdraw();
@@ -88,8 +88,7 @@ class EqtishiControl : public BaseControl {
     pushMeagss(EventControl::r_addequip, on<&EqtishiControl::answered>(this));
     pushMeagss(EventControl::grown, on<&EqtishiControl::offerAll>(this));
     pushMeagss(EventControl::minmapChangeid, on(this, [this] {
-                 for (const ItemAt& one : std::exchange(later_, {})) waiting_.push_back(one);
-                 if (!busy_) next();
+                 for (const ItemAt& one : std::exchange(later_, {})) add(one);
                }));
   }
   ~EqtishiControl() override {
@@ -116,41 +115,40 @@ class EqtishiControl : public BaseControl {
     constexpr int rings = 51;  // special ones are put on elsewhere
     if (part >= rings) return;
     for (EquipVO* equipment : getEquipByPart(part))
-      if (ItemAt at = *equipment; isEquipZhanli(*equipment) && !std::ranges::count(waiting_, at) &&
-                                  !std::ranges::count(later_, at) && !(busy_ && at == now_))
-        waiting_.push_back(at);
-    if (!busy_) next();
+      if (ItemAt at = *equipment;
+          isEquipZhanli(*equipment) && !std::ranges::count(waiting_, at) && !std::ranges::count(later_, at))
+        add(at);
+  }
+  void add(const ItemAt& one) {
+    waiting_.push_back(one);
+    if (waiting_.size() == 1) next();
   }
 
+  // The first one stays there when he has put on something else, or when his line broke.
   void answered(bool worn) {
-    if (busy_ && (shown_->waits() || ServerConfig::serverErr))
-      waiting_.push_front(now_);  // he has put on something else, or his line broke
-    else if (busy_ && !worn)
-      later_.push_back(now_);
+    if (!waiting_.empty() && !shown_->waits() && !ServerConfig::serverErr) {
+      if (!worn) later_.push_back(waiting_.front());
+      waiting_.pop_front();
+    }
     next();
   }
-  // The first that is still there, and still better.
+  // Shows the first that is still there, and still better.
   void next() {
-    busy_ = false;
-    while (!waiting_.empty() && !busy_) {
+    for (; !waiting_.empty(); waiting_.pop_front()) {
       EquipVO* equipment = find(waiting_.front());
-      waiting_.pop_front();
       if (!equipment || !isChuanDai(*equipment) || !isEquipZhanli(*equipment)) continue;
-      busy_ = true;
-      now_ = *equipment;
+      waiting_.front() = *equipment;
       if (!shown_) {
         shown_ = make<Eqtishi>();
         shown_->gone = on<&EqtishiControl::next>(this);
       }
-      shown_->setData(*equipment);
+      return shown_->setData(*equipment);
     }
-    if (!busy_ && shown_) shown_->hide();
+    if (shown_) shown_->hide();
   }
 
-  std::deque<ItemAt> waiting_;
-  std::vector<ItemAt> later_;  // refused: the next place may let him
-  bool busy_ = false;          // one is shown, or about to be worn
-  ItemAt now_;                 // that one
+  std::deque<ItemAt> waiting_;  // the first is shown, or about to be worn
+  std::vector<ItemAt> later_;   // refused: the next place may let him
   Ref<Eqtishi> shown_;
 };
 const Feature feature = Feature().data<EqtishiControl>();
