@@ -27,6 +27,7 @@ class NewSoundControl : public Counted {
   void musicLoaded(AssetLoader& file);
   void startMusic();
   bool hasMusic() const { return openMusic_ && !silences_; }
+  bool hasSound() const { return openSound_ && !silences_; }
   void changeMusic();
   void restSoon();
   void closeDevice();

@@ -84,7 +84,10 @@ TEST_F(Sounds, noDeviceStaysAwakeWhenAllIsSwitchedOff) {
 }
 
 TEST_F(Sounds, nothingIsHeardWhileAnybodySpeaks) {
+  control.playAudio("late");
+  pass(100);
   Ref<Counted> mine = control.silence(), his = control.silence();
+  late();
   for (Ref<Counted>* one : {&mine, &his}) {
     control.playMusic("a");
     control.playAudio("hit");
