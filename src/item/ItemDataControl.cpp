@@ -77,10 +77,10 @@ class ItemDataControl : public BaseControl {
     }
     if (where == sBag && had_) remember();  // he has heard of what came since then
     ItemDataManager::setList(where, all, cells);
-    if (where != sBag) return;
-    const auto had = std::exchange(had_, std::nullopt);
+    if (where != sBag || !had_) return;
     for (const Ref<PropsVO>& item : all)
-      if (had && item && !had->contains(item->cid)) SendEvent(EventControl::item_arrived, *item, received);
+      if (item && !had_->contains(item->cid)) SendEvent(EventControl::item_arrived, *item, received);
+    had_.reset();
   }
 
   void added(SimpleMsg& m) {
