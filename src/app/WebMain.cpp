@@ -41,6 +41,7 @@ namespace {
 
 constexpr std::pair<const char*, const char*> packs[] = {{"assets/ui_android.dat", "_ui"},
                                                          {"assets/icon/tool/ui_android.dat", "_tool"}};
+constexpr int tooManyRequests = -9903;
 constexpr int firstAttempt = 500, nextAttempt = 3000;  // milliseconds until the client signs in by itself
 constexpr int lastingLine = 30'000, longestRest = 8000;
 constexpr int patience = 6000;  // until it offers the way back to the login
@@ -66,7 +67,7 @@ Value launchParameters(const Value& given) {
 }
 
 bool isPassing(int code) {
-  constexpr int noAnswer = -9901, tooManyRequests = -9903;
+  constexpr int noAnswer = -9901;
   return code == 0 || code == noAnswer || code == Connection::heartLost || code == tooManyRequests;
 }
 
@@ -258,11 +259,11 @@ void WebMain::connectError(int code) {
   if (net_->retries()) return;
   // Each sign-in asks for everything anew: a server that hangs up time after time gets more and more rest.
   const bool again = Clock::now() < std::exchange(lost_, Clock::now()) + lastingLine;
-  rest_ = std::clamp(again ? 2 * rest_ : 0, firstAttempt, longestRest);
+  rest_ =
+      std::clamp(again ? 2 * rest_ : 0, code == tooManyRequests ? nextAttempt : firstAttempt, longestRest);
   ServerConfig::serverErr = true;                             // whatever reason the server gave
   int turn = int(UserData::getInstance().userId.low % 1000);  // a server that comes back is not stormed
-  App::timer.doOnce((code == -9903 ? std::max(rest_, nextAttempt) : rest_) + turn,
-                    on<&WebMain::autoLogin>(this));
+  App::timer.doOnce(rest_ + turn, on<&WebMain::autoLogin>(this));
 }
 
 // Only the return to the login is left.
