@@ -294,6 +294,7 @@ TEST_F(EveryDay, aSlipGivesMoreThoughTheLineBreaks) {
   net->gate().events.SendEvent(ConnectEvent::CONNECTION_ERROR, 0);
   tap(rate(1));  // the first word counts
   ServerConfig::serverErr = false;
+  tap(rate(1));  // also before all quests are told anew
   SendEvent(EventControl::back);
   const int64_t once = Definitions::getTask(id)["award"]["goods"]["award_num"][1].l();
   EXPECT_TRUE(until([&] { return gold() == 3 * once; })) << gold();
