@@ -25,7 +25,7 @@ class NpcDartWanchengControl : public BaseControl {
  public:
   NpcDartWanchengControl() {
     pushMeagss(s_awarddart, on(this, [this](int more, const Handler<>& paid) {
-                 if (asks(100952)) return;  // the window may be open again by then
+                 if (asks(100952)) return;  // the first of the three buttons counts
                  ask(100952, more).then(on([more, paid] {
                    Load::now().paid = more;
                    paid();

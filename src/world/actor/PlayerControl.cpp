@@ -150,13 +150,14 @@ void PlayerControl::sendAttack(int id, const ThingAttackVO& attack) {
 
 // When the server does not let it strike, it may be because the character stands somewhere else.
 void PlayerControl::attacked(SimpleMsg& m) {
-  constexpr int begins = 500103, elsewhere = -1010;
-  if (m.TypeId() == begins) strikes_ = m.ok();
+  constexpr int elsewhere = -1010;
+  const bool begins = m.TypeId() == 500103;
+  if (begins) strikes_ = m.ok();
   if (m.ok()) return ThingSprite::current->delAnimal(m.readInt64());  // mostly nobody
   // That a refused blow does not hit either is no news: by then he may strike somebody else.
-  if (m.TypeId() == begins || strikes_) FightControl::current->refuseBlow();
+  if (begins || strikes_) FightControl::current->refuseBlow();
   if (m.ErrorCode() == elsewhere) placed(m);
-  if (m.TypeId() != begins || m.ErrorCode() == SkillUtil::crossed) return;
+  if (!begins || m.ErrorCode() == SkillUtil::crossed) return;
   if (m.ErrorCode() == SkillUtil::cools && m.hasNext()) CoolManager::clearCool(m.readInt());
   ErrAlert::AlertCode(m.refusal());
 }

@@ -198,8 +198,8 @@ void FightControl::dropBlow() {
 }
 
 void FightControl::refuseBlow() {
-  const bool turned = action_ && action_->target != struck_;
-  const auto wish = next_ || !turned ? next_ : action_;
+  auto wish = next_;
+  if (!wish && action_ && action_->target != struck_) wish = action_;
   dropBlow();
   if (wish) begin(*wish);
 }
