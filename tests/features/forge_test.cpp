@@ -141,6 +141,12 @@ TEST_F(Smith, aHandLeadsHimThroughHisFirstBlow) {
   tap(*refine.but_4);
   ASSERT_TRUE(until([] { return state(10001) == "+1 11 open"; }));
   EXPECT_TRUE(until([&] { return !points(*refine.but_4); }));
+  UIopenManager::closeDialog("zb_zhuzao");
+  UIopenManager::Open({.type = "zb_zhuzao", .action = MenuParams::OPEN});
+  pass(100);
+  EXPECT_TRUE(points(*window->pack_panel->items->getCell(0)));
+  pick(0);  // and there is nothing to strike it with
+  EXPECT_FALSE(points(*window->pack_panel->items->getCell(0)));
 }
 
 TEST_F(Smith, theWeaponWaitsOnTheStageForATap) {

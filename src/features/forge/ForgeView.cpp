@@ -81,7 +81,6 @@ class ForgeView : public zb_zhuzaoUI {
   void appeared() override {
     picker().resetSelect();
     pane_->open(curIndex);
-    constexpr const char* guide = "zb_zhuzao";
     List& pieces = *picker().items;
     if (pane_->index())
       NewbieControl::show(this, guide);
@@ -110,9 +109,12 @@ class ForgeView : public zb_zhuzaoUI {
   }
   void eqpanelChange() {
     ForgePage* page = shown();
-    if (page && !page->waits()) picker().select(page->chosen());
+    if (!page || page->waits()) return;
+    picker().select(page->chosen());
+    if (page->chosen()) NewbieControl::removeFormlast(guide);
   }
 
+  static constexpr const char* guide = "zb_zhuzao";
   const Ref<TabPane> pane_ = make<TabPane>(*tabs, "zb_zhuzao", page.get());
 };
 
