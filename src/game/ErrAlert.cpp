@@ -38,7 +38,7 @@ class AlertTextItem : public UIBase3D {
     double width = label->textWidth();
     label->setX(-width / 2);
     auto band = make<UIImage>("png.comp.xiaoxibeijing");
-    band->setSize(std::max(400., width + 200), 32);
+    band->setSize(std::max(400., width + 200), lineHeight);  // nothing shines through between two
     band->setX(-band->width() / 2);
     band->setY((label->textHeight() - band->height()) / 2);
     addChild(band);
