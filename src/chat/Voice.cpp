@@ -31,6 +31,7 @@ void Voice::set(State state) {
     recorder_ = nullptr;
     if (upload_) upload_->cancel();
     upload_ = nullptr;
+    said_ = {};
   }
   SendEvent(EventControl::voiceState, int(state));
 }

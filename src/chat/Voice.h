@@ -52,7 +52,7 @@ class Voice : public Counted {
   int attempt_ = 0;
   VoiceTarget to_;
   Ref<Recorder> recorder_;
-  Bytes said_;  // the last clip
+  Bytes said_;  // while the store does not have it
   int milliseconds_ = 0;
   Ref<HttpCall> upload_;
   Ref<Counted> silence_;

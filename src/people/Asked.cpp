@@ -28,7 +28,7 @@ std::deque<Handler<>>& openers = GlobalVar::fresh<std::deque<Handler<>>>();
 
 constexpr int look = 200;                      // milliseconds
 int64_t& busy = GlobalVar::fresh<int64_t>(0);  // when he was seen to be so
-bool fights() { return Asked::isFighting && Asked::isFighting(); }
+bool occupied() { return Asked::isBusy && Asked::isBusy(); }
 bool rests() {  // for a second: whoever taps about would answer what he has not read
   constexpr int second = 1000;
   if (!Asked::isQuiet()) busy = Clock::now();
@@ -62,7 +62,7 @@ class Asker : public askedUI {
     });
     if (waiting.front().over()) return isPopup() ? close(NO) : answer(false);
     // What the game has for him comes first.
-    const bool waits = !openers.empty() || (isPopup() ? fights() || Asked::reads() : !rests());
+    const bool waits = !openers.empty() || (isPopup() ? occupied() || Asked::reads() : !rests());
     if (!waits || !uncalled) return isPopup() ? showPatience() : open();
     if (isPopup()) close();
     if (!waiting.front().question.no) waiting.front().until = Waiting::never;
@@ -172,7 +172,8 @@ void Asked::arrives() { arrived = Clock::now(); }
 
 bool Asked::isQuiet() {
   const Dialog* upper = App::dialog->upper();
-  return fingers.empty() && !fights() && !inMenu && !ScenceLoading::isPopup() && (!upper || upper->uncalled);
+  return fingers.empty() && !occupied() && !inMenu && !ScenceLoading::isPopup() &&
+         (!upper || upper->uncalled);
 }
 
 bool Asked::reads(const Dialog* but) {

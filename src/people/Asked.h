@@ -38,6 +38,6 @@ bool isQuiet();                           // at this moment
 bool reads(const Dialog* but = nullptr);  // a window, a talk or the menu is open, besides that one
 
 // The world tells whether the own character fights, or waits for his line. Without one it never does.
-inline bool (*isFighting)() = nullptr;
+inline bool (*isBusy)() = nullptr;
 inline bool& inMenu = GlobalVar::fresh(false);  // it is unfolded
 }  // namespace Asked

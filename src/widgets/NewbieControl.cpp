@@ -62,6 +62,10 @@ bool NewbieControl::show(View* window, std::string_view step, UIBase3D* control,
   return false;
 }
 
+void NewbieControl::showIf(bool useful, View* window, std::string_view step, UIBase3D* control, int index) {
+  useful ? void(show(window, step, control, index)) : removeFormlast(step);
+}
+
 void NewbieControl::point(UIBase3D& control, std::string_view step) {
   if (!hand) hand = make<Hand>();
   lastTarget = step;

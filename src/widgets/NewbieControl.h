@@ -12,6 +12,8 @@ namespace NewbieControl {
 void upDateTaskid(int quest);  // whose steps count from now on
 // False when that quest has no such step. Without a control the step names one of the window's.
 bool show(View* window, std::string_view step, UIBase3D* control = nullptr, int index = 0);
+// The same where there is something to do; else the hand leaves.
+void showIf(bool useful, View* window, std::string_view step, UIBase3D* control, int index = 0);
 void point(UIBase3D& control, std::string_view step = {});  // whatever the quest
 void remove();
 void removeFormlast(std::string_view step);  // if that is the one it shows

@@ -43,7 +43,7 @@ struct Week : Person, testing::WithParamInterface<Who> {
     HookDataControl::current->startHook();
     const std::set<std::string> results{"hd_jiesuan", "hangshouwei", "hangboss", "hangdartaward"};
     for (const Dialog* shown = nullptr; seconds > 0; --seconds) {
-      bool fights = Asked::isFighting();
+      bool fights = Asked::isBusy();
       play(1);
       Dialog* now = App::dialog->upper();
       bool anew = now != std::exchange(shown, now) && now, died = UserData::getInstance().data->hp <= 0;

@@ -23,7 +23,7 @@ TEST_F(Invited, waitsWhileHeFights) {
   std::string icons;
   pushMeagss(EventControl::zhutishi, on([&] { icons = "there"; }));
   pushMeagss(EventControl::guanzhutishi, on([&] { icons.clear(); }));
-  Asked::isFighting = [] { return fights; };
+  Asked::isBusy = [] { return fights; };
   by("a");
   EXPECT_TRUE(box());
   fights = true;
@@ -58,7 +58,7 @@ TEST_F(Invited, waitsWhileHeFights) {
   }
   pass(1300);
   EXPECT_FALSE(box());
-  Asked::isFighting = nullptr;
+  Asked::isBusy = nullptr;
   EventControl::bus.dispose();
 }
 

@@ -189,9 +189,8 @@ class fightingBossView : public jizhanbossUI {
     Value go = Value::object(
         {{"label", label}, {"disabled", !FubenDataControl::counts()}, {"gray", !mayEnter(row)}});
     ways->setArray(Value::list({Value::object({{"where", row["name"]}, {"go", go}})}));
-    mayEnter(row) ? void(NewbieControl::show(this, guide,
-                                             static_cast<jizhanbossWaysUI*>(ways->getCell(0))->go.get(), 1))
-                  : NewbieControl::removeFormlast(guide);
+    auto& way = static_cast<jizhanbossWaysUI&>(*ways->getCell(0));
+    NewbieControl::showIf(mayEnter(row), this, guide, way.go.get(), 1);
   }
   static bool isLeft(int dungeon) {
     return FubenDataControl::info(dungeon).completenum < FubenDataControl::allowed(dungeon);

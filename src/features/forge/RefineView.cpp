@@ -66,9 +66,7 @@ class RefineView : public OnePiece<zb_qianghUI> {
     if (sure) xuanze->setSelected(false);
     var_tequan->setVisible(!sure);
     showBonus();
-    constexpr const char* guide = "zb_qiangh_2";
-    stones_->missing() ? NewbieControl::removeFormlast(guide)
-                       : void(NewbieControl::show(this, guide, but_4.get()));
+    NewbieControl::showIf(!stones_->missing(), this, "zb_qiangh_2", but_4.get());
   }
 
   ForgeGains& gives() { return dynamic_cast<ForgeGains&>(*gains); }

@@ -66,8 +66,7 @@ class HuoYueView : public huoyueduUI {
                   on<&UIProgressBar::setValue>(weiwangtiao.get()));
     for (auto& button : {but_queding, btn_buy}) button->setVisible(next.level);
     waits_ = next.reachable() ? Flourish::keep(*but_queding) : nullptr;
-    constexpr const char* guide = "huoyuedu";
-    waits_ ? void(NewbieControl::show(this, guide, but_queding.get())) : NewbieControl::removeFormlast(guide);
+    NewbieControl::showIf(bool(waits_), this, "huoyuedu", but_queding.get());
     stats->setArray(gains(title, next.level ? std::max(title + 1, firstTitle) : title));
 
     Value ladder = Value::list();

@@ -84,13 +84,10 @@ class TreasureView : public zhenbao_xinUI {
     const Growth::Step next = Growth::treasure(tab_);
     showThing(now);
     showGains(now, next);
-    constexpr const char* guide = "zhenbao";
     if (!now)
       NewbieControl::show(this, "zhenbao_xin", btn_3.get(), 1);
-    else if (next.ready() || heads->array().size())
-      NewbieControl::show(this, guide, btn_3.get());
     else
-      NewbieControl::removeFormlast(guide);
+      NewbieControl::showIf(next.ready() || heads->array().size(), this, "zhenbao", btn_3.get());
 
     // Left alone a treasure chooses whom it belongs to, and what is full rises.
     App::timer.clearTimer(on<&TreasureView::wake>(this));

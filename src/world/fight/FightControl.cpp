@@ -57,7 +57,7 @@ FightControl::FightControl(Player& player, PlayerControl& server) : player_(play
              }));
   // In a place with an aim of its own nobody interrupts, not even between two blows. And while his line is
   // down an answer reaches nobody.
-  Asked::isFighting = [] {
+  Asked::isBusy = [] {
     return fights() || SceneState::step() == SceneState::connecting || Feature::trackerOf(own().sceneId);
   };
 }
