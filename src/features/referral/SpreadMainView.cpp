@@ -189,7 +189,8 @@ const Feature feature = Feature()
                                      .skin = "png.states.round-spread",
                                      .label = "referral.title",
                                      .window = "SpreadMainView",
-                                     .order = 800,
+                                     .where = MenuButton::corner,
+                                     .order = 9,
                                      .there = onlyCodes});
 
 }  // namespace
