@@ -135,9 +135,8 @@ bool Fighters::charges(Somebody& one, Somebody& foe) {
   one.rests = Clock::now() + strikesEvery;
   crowd_.tell(one.id(),
               Fights::blow(one, {skill, 0, foe.cell(), Fights::direction(one.role, foe.role), {foe.id()}}));
-  fights_.charge(one, foe);
   fights_.attack(one, foe, isHero ? fights_.powerOf(one, skill) : 100, false);
-  fights_.throwBack(one, foe, far);
+  fights_.charge(one, foe);
   return true;
 }
 
