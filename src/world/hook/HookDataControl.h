@@ -61,7 +61,7 @@ class HookDataControl : public BaseControl {
   void take(Int64 drop);
   void pickStep();
 
-  Animal* foe() const;
+  Animal* foe();
   bool hunts();
   void fight(const Ref<Animal>& foe);
   bool meets(const Ref<Animal>& chief);
