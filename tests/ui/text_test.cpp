@@ -120,6 +120,13 @@ TEST_F(Texts, linksTellTheirTarget) {
   tap(10, 12);
   tap(50, 12);
   EXPECT_EQ(heard, "fly,3");
+  label->setAlign("center");
+  label->setWidth(800);
+  Clock::advance(1000);
+  heard.clear();
+  tap(300, 12);  // beside it
+  tap(400 + 25, 12);
+  EXPECT_EQ(heard, "fly,3");
 }
 
 TEST_F(Texts, someWordsAreReplaced) {
