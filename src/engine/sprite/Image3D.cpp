@@ -63,7 +63,7 @@ void Image3D::draw(QuadBatch& quads) {
   if (!quad) return;
   place(quad, 0, 1);
   QuadBatch::paint(quad, QuadBatch::color(r, g, b, a),
-                   border ? borderColor & 0xFFFFFF
+                   border ? borderColor
                    : gray ? QuadBatch::gray
                    : lit  ? QuadBatch::lit
                           : 0);
