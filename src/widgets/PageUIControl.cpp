@@ -7,6 +7,7 @@
 #include "ui/stage/App.h"
 
 PageUIControl::PageUIControl(List& list) : list_(&list) {
+  list.spareBarSkin.clear();
   list.events().pushMeagss(GLTouchEvent::TOUCH_BEGIN, on<&PageUIControl::touched>(this));
   list.events().pushMeagss(GLTouchEvent::TOUCH_MOVE, on<&PageUIControl::moved>(this));
 }
