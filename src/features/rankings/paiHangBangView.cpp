@@ -55,6 +55,7 @@ class paiHangBangView : public paihangbangUI {
 
   void appeared() override {
     selected_ = {};
+    user_view->setVisible(false);
     rows_.clear();
     liebiao->setArray(Value::list());
     if (tabs->selectedIndex() == 0)
@@ -124,7 +125,9 @@ class paiHangBangView : public paihangbangUI {
   void look(Int64 id) {
     selected_ = id;
     OtherActions::look(id, on(this, [this, id](const Ref<UsData>& who) {
-                         if (id == selected_) dynamic_cast<User_eq&>(*user_view).setusdata(who);
+                         if (id != selected_) return;
+                         dynamic_cast<User_eq&>(*user_view).setusdata(who);
+                         user_view->setVisible(true);
                        }));
   }
   void mark() {
