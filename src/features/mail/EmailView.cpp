@@ -14,7 +14,6 @@
 #include "game/ZeroClear.h"
 #include "layout/youjianUI.h"
 #include "people/askSurely.h"
-#include "widgets/Awards.h"
 #include "widgets/PageUIControl.h"
 #include "widgets/onTap.h"
 
@@ -213,7 +212,7 @@ class EmailView : public youjianUI {
     lab_neirong->setHeight(lab_neirong->textHeight() + 10);
     text->refresh();
     text->scrollTo();
-    gifts->setArray(Awards::within(told.gifts, gifts->repeatX()));
+    gifts->setArray(told.gifts);
     but_lingqu->setVisible(told.gifts.size());
     letter->setVisible(true);
     mayAct(true);
