@@ -1,12 +1,20 @@
 #pragma once
 #include <algorithm>
 #include <limits>
+#include <map>
+#include <optional>
+#include <stdexcept>
 #include <string>
 #include <type_traits>
+#include <vector>
 
+#include "base/Field.h"
+#include "base/Int64.h"
 #include "base/Value.h"
 
 // Between C++ types and Value, for whatever is reached by name: events, properties of layouts, scripts.
+// Records are objects with the members that they list (base/Field.h); one that is left out keeps its default.
+// Ids are texts, as in tables and messages.
 
 template <class T>
 inline constexpr bool isRef = false;
@@ -14,8 +22,21 @@ template <class T>
 inline constexpr bool isRef<Ref<T>> = true;
 
 template <class T>
-concept Convertible = std::is_same_v<T, Value> || std::is_arithmetic_v<T> || std::is_enum_v<T> ||
-    std::is_same_v<T, std::string> || isRef<T>;
+inline constexpr bool isConvertible =
+    std::is_same_v<T, Value> || std::is_arithmetic_v<T> || std::is_enum_v<T> ||
+    std::is_same_v<T, std::string> || std::is_same_v<T, Int64> || isRef<T> || Record<T>;
+template <class T>
+inline constexpr bool isConvertible<std::vector<T>> = isConvertible<T>;
+template <class T>
+inline constexpr bool isConvertible<std::optional<T>> = isConvertible<T>;
+template <class K, class V>
+inline constexpr bool isConvertible<std::map<K, V>> = isConvertible<K>&& isConvertible<V>;
+
+template <class T>
+concept Convertible = isConvertible<T>;
+
+template <class T>
+struct Conversion;  // of what holds others
 
 template <Convertible T>
 T fromValue(const Value& value) {
@@ -27,6 +48,8 @@ T fromValue(const Value& value) {
     return T(value.d());
   } else if constexpr (std::is_same_v<T, std::string>) {
     return value.s();
+  } else if constexpr (std::is_same_v<T, Int64>) {
+    return value.isText() ? Int64::of(value.text()) : Int64::of(uint64_t(value.l()));
   } else if constexpr (std::is_enum_v<T>) {
     return T(value.i());
   } else if constexpr (std::is_integral_v<T>) {
@@ -34,15 +57,138 @@ T fromValue(const Value& value) {
       if (value.l() < 0) return T(value.i());  // a colour written as a negative number keeps its bits
     return T(std::clamp<int64_t>(value.l(), int64_t(std::numeric_limits<T>::min()),
                                  int64_t(std::min<uint64_t>(std::numeric_limits<T>::max(), INT64_MAX))));
+  } else if constexpr (isRef<T>) {
+    using Object = std::remove_pointer_t<decltype(T().get())>;
+    if constexpr (Record<Object> && std::is_default_constructible_v<Object>)
+      if (value.isObject()) {
+        T object = make<Object>();
+        read(*object, value);
+        return object;
+      }
+    return T(value.native<Object>());
+  } else if constexpr (Record<T>) {
+    T record{};
+    read(record, value);
+    return record;
   } else {
-    return T(value.native<std::remove_pointer_t<decltype(T().get())>>());
+    return Conversion<T>::from(value);
   }
 }
 
 template <Convertible T>
 Value toValue(const T& value) {
-  if constexpr (std::is_enum_v<T>)
+  if constexpr (std::is_enum_v<T>) {
     return Value(int(value));
-  else
+  } else if constexpr (std::is_same_v<T, Int64>) {
+    return value.toString();
+  } else if constexpr (Record<T>) {
+    Value object = Value::object();
+    std::apply([&](const auto&... field) { (object.set(field.name, toValue(value.*field.member)), ...); },
+               T::fields());
+    return object;
+  } else if constexpr (requires { Value(value); }) {
     return Value(value);
+  } else {
+    return Conversion<T>::to(value);
+  }
+}
+
+// Takes over what the object has.
+template <Record T>
+void read(T& record, const Value& object) {
+  auto take = [&](const auto& field) {
+    if (object.has(field.name))
+      record.*field.member =
+          fromValue<std::remove_cvref_t<decltype(record.*field.member)>>(object[field.name]);
+  };
+  std::apply([&](const auto&... field) { (take(field), ...); }, T::fields());
+}
+
+template <class T>
+struct Conversion<std::vector<T>> {
+  static std::vector<T> from(const Value& list) {
+    std::vector<T> all;
+    for (const Value& item : list) all.push_back(fromValue<T>(item));
+    return all;
+  }
+  static Value to(const std::vector<T>& all) {
+    Value list = Value::list();
+    for (const T& item : all) list.push(toValue<T>(item));
+    return list;
+  }
+};
+
+template <class T>
+struct Conversion<std::optional<T>> {
+  static std::optional<T> from(const Value& value) {
+    return value.none() ? std::nullopt : std::optional<T>(fromValue<T>(value));
+  }
+  static Value to(const std::optional<T>& value) { return value ? toValue(*value) : Value(); }
+};
+
+template <class K, class V>
+struct Conversion<std::map<K, V>> {
+  static std::map<K, V> from(const Value& object) {
+    std::map<K, V> all;
+    for (auto [key, value] : object.items()) all[fromValue<K>(Value(key))] = fromValue<V>(value);
+    return all;
+  }
+  static Value to(const std::map<K, V>& all) {
+    Value object = Value::object();
+    for (const auto& [key, value] : all) object.set(toValue(key).s(), toValue(value));
+    return object;
+  }
+};
+
+// Calls a function of the program with Values. Objects are handed over as they are, and whoever takes one by
+// reference gets one: an exception says that there is none.
+
+template <class T>  // of a pointer or reference, too
+using Pure = std::remove_cv_t<std::remove_pointer_t<std::remove_cvref_t<T>>>;
+template <class T>
+inline constexpr bool isObject = std::is_base_of_v<Counted, Pure<T>>;
+
+template <class Parameter>
+decltype(auto) passed(const Value& value) {
+  using T = Pure<Parameter>;
+  if constexpr (isObject<Parameter>) {
+    T* object = value.native<T>();
+    if constexpr (std::is_pointer_v<Parameter>) {
+      return object;
+    } else {
+      if (!object) throw std::invalid_argument("an object is missing");
+      return (*object);
+    }
+  } else if constexpr (std::is_same_v<T, std::string_view>) {
+    return fromValue<std::string>(value);
+  } else {
+    return fromValue<std::remove_cvref_t<Parameter>>(value);
+  }
+}
+
+template <class Result>
+Value returned(Result&& result) {
+  using T = Pure<Result>;
+  if constexpr (isObject<Result> && std::is_pointer_v<std::remove_cvref_t<Result>>)
+    return Ref<Counted>(const_cast<T*>(result));
+  else if constexpr (isObject<Result>)
+    return Ref<Counted>(const_cast<T*>(&result));
+  else if constexpr (Convertible<T>)
+    return toValue<T>(result);
+  else
+    return Value(result);
+}
+
+template <class Result, class... Parameters, class Call>
+Value callWith(const Call& call, const Value* given, size_t count) {
+  auto argument = [&](size_t i) { return i < count ? given[i] : Value(); };
+  return [&]<size_t... I>(std::index_sequence<I...>)->Value {
+    if constexpr (std::is_void_v<Result>) {
+      call(passed<Parameters>(argument(I))...);
+      return {};
+    } else {
+      return returned<Result>(call(passed<Parameters>(argument(I))...));
+    }
+  }
+  (std::index_sequence_for<Parameters...>());
 }

@@ -1,6 +1,8 @@
 #include "base/EventBus.h"
 
 #include <algorithm>
+#include <cstdio>
+#include <cstdlib>
 #include <utility>
 
 void EventVo::addfun(Ref<EventListener> listener) {
@@ -42,9 +44,7 @@ class ByName : public EventListener {
   HandlerId id() const override { return handler_.id(); }
   bool alive() const override { return bool(handler_); }
   bool call(const EventArguments& arguments) override {
-    Values values;
-    if (!arguments.values(values)) return false;
-    handler_(values);
+    handler_(arguments.values());
     return true;
   }
 
@@ -53,8 +53,36 @@ class ByName : public EventListener {
 };
 }  // namespace
 
+ByText<EventNames::Meaning>& EventNames::all() {
+  static auto* all = new ByText<Meaning>;
+  return *all;
+}
+
+EventNames& EventNames::add(std::string_view name, Meaning meaning) {
+  if (!all().emplace(name, std::move(meaning)).second) {
+    std::fprintf(stderr, "two things are called \"%.*s\" on the bus\n", int(name.size()), name.data());
+    std::abort();
+  }
+  return *this;
+}
+
+std::string_view EventNames::event(std::string_view name) {
+  const auto found = all().find(name);
+  return found == all().end() || found->second.event.empty() ? name : found->second.event;
+}
+
+void EventNames::act(std::string_view name, const Values& arguments) {
+  const auto found = all().find(name);
+  if (found != all().end() && found->second.deed) found->second.deed(arguments);
+}
+
 void EventBus::pushMeagss(std::string_view name, Handler<const Values&> handler) {
-  add(name, make<ByName>(std::move(handler)));
+  add(EventNames::event(name), make<ByName>(std::move(handler)));
+}
+
+void EventBus::SendEvent(std::string_view name, Values arguments) {
+  EventNames::act(name, arguments);
+  send(EventNames::event(name), EventArguments(std::move(arguments)));
 }
 
 void EventBus::add(std::string_view name, Ref<EventListener> listener, const std::source_location& declared) {
@@ -74,7 +102,7 @@ void EventBus::send(std::string_view name, const EventArguments& arguments,
 }
 
 void EventBus::removeEvent(std::string_view name) {
-  auto found = dic_.find(name);
+  auto found = dic_.find(EventNames::event(name));
   if (found != dic_.end()) dic_.erase(found);
 }
 

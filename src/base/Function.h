@@ -1,8 +1,11 @@
 #pragma once
 #include <functional>
+#include <vector>
 
-#include "base/EventBus.h"
+#include "base/Convert.h"
 #include "base/Handler.h"
+
+using Values = std::vector<Value>;
 
 // A function as a value of a script: one of the program's, or a method of a script object.
 class Function : public Counted {
@@ -13,29 +16,45 @@ class Function : public Counted {
 
   Value call(const Value& self, const Values& arguments) { return code_(self, arguments); }
 
-  // The function as a callback of the program. It gets of the arguments what a Value can hold.
+  // As a callback of the program, which gets of the arguments what a Value can hold. The same function is the
+  // same handler.
   template <class... Args>
-  void answer(Handler<Args...>& handler) {
-    handler = on([self = Ref<Function>(this)](Args... args) {
+  Handler<Args...> handler() {
+    auto call = [self = Ref<Function>(this)](Args... args) {
       Values given;
       (add(given, args), ...);
       self->call({}, given);
-    });
+    };
+    return handler::ClosureBinding<decltype(call)>{nullptr, {this, this}, std::move(call)};
   }
-  // As a listener; the same function is the same handler.
-  Handler<const Values&> handler() {
+  Handler<const Values&> listener() {
     auto call = [self = Ref<Function>(this)](const Values& arguments) { self->call({}, arguments); };
-    return handler::ClosureBinding<decltype(call)>{nullptr, {this, this}, call};
+    return handler::ClosureBinding<decltype(call)>{nullptr, {this, this}, std::move(call)};
   }
 
  private:
   template <class T>
   static void add(Values& values, const T& argument) {
-    if constexpr (std::is_pointer_v<T>)
-      values.push_back(Ref<Counted>(argument));
-    else if constexpr (Convertible<T>)
-      values.push_back(toValue(argument));
+    if constexpr (isObject<T> || Convertible<T>) values.push_back(returned<const T&>(argument));
   }
 
   Code code_;
+};
+
+// A callback that a script hands over is a function of its own; one that it gets can be called.
+template <class... Args>
+inline constexpr bool isConvertible<Handler<Args...>> = true;
+
+template <class... Args>
+struct Conversion<Handler<Args...>> {
+  static Handler<Args...> from(const Value& value) {
+    auto* function = value.native<Function>();
+    return function ? function->handler<Args...>() : Handler<Args...>();
+  }
+  static Value to(const Handler<Args...>& handler) {
+    if (!handler) return {};
+    return make<Function>([handler](const Value&, const Values& given) {
+      return callWith<void, Args...>(handler, given.data(), given.size());
+    });
+  }
 };

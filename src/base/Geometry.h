@@ -1,12 +1,15 @@
 #pragma once
+#include "base/Field.h"
 
 struct Point {
   double x = 0, y = 0;
   bool operator==(const Point&) const = default;
+  static constexpr auto fields() { return fieldsOf<&Point::x, &Point::y>(); }
 };
 
 struct Rect {
   double x = 0, y = 0, width = 0, height = 0;
   bool contains(Point p) const { return p.x >= x && p.y >= y && p.x < x + width && p.y < y + height; }
   bool operator==(const Rect&) const = default;
+  static constexpr auto fields() { return fieldsOf<&Rect::x, &Rect::y, &Rect::width, &Rect::height>(); }
 };

@@ -1,12 +1,21 @@
 #pragma once
+#include <charconv>
 #include <cstdint>
 #include <functional>
 #include <string>
+#include <string_view>
 
 // The id of a player, an item, a guild: 64 bits that travel as two halves, the low one first. Zero is nobody.
 struct Int64 {
   uint32_t low = 0;
   uint32_t high = 0;
+
+  static constexpr Int64 of(uint64_t value) { return {uint32_t(value), uint32_t(value >> 32)}; }
+  static Int64 of(std::string_view text) {  // what toString() gives; zero for anything else
+    uint64_t value = 0;
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value, 36);
+    return of(error == std::errc() && end == text.data() + text.size() ? value : 0);
+  }
 
   bool isZero() const { return !low && !high; }
   uint64_t value() const { return uint64_t(high) << 32 | low; }

@@ -65,6 +65,19 @@ Type& Type::member(std::string_view name, Member member) {
   return *this;
 }
 
+Type::Code Type::withDefaults(size_t parameters, Values defaults, Code code) {
+  if (defaults.empty()) return code;
+  return [parameters, defaults = std::move(defaults), code = std::move(code)](
+             Counted* object, const Value* given, size_t count) {
+    Values all(given, given + count);
+    const size_t first = parameters - defaults.size();
+    if (all.size() < first) all.resize(first);
+    if (all.size() < parameters)
+      all.insert(all.end(), defaults.begin() + long(all.size() - first), defaults.end());
+    return code(object, all.data(), all.size());
+  };
+}
+
 void Type::enter(const std::type_info& own, const std::type_info* base) {
   if (base) base_ = *base;
   registry().byClass[own] = this;

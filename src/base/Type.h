@@ -5,7 +5,6 @@
 #include <string_view>
 #include <typeindex>
 
-#include "base/Convert.h"
 #include "base/Function.h"
 
 // What can be reached by name: classes with their makers, properties and operations, and settings. Layouts
@@ -16,6 +15,10 @@
 //                                  .property<&Label::text, &Label::setText>("text")
 //                                  .field<&Label::leading>("leading");
 //   static const Type& config = Type::add("Config").setting("GAME_FPS", Config::GAME_FPS);
+//   static const Type& tasks = Type::add("TaskUtil").scripts().method<&TaskUtil::isOpen>("isOpen", 0, false);
+//
+// A function of a namespace stands there as a method does, with the defaults of its last parameters. A class
+// that lists its fields (base/Field.h) has them by their names.
 class Type {
  public:
   struct Member {
@@ -44,6 +47,8 @@ class Type {
     type.isOne_ = [](const Counted& object) { return dynamic_cast<const T*>(&object) != nullptr; };
     type.enter(typeid(T),
                std::is_void_v<Base> ? nullptr : &typeid(std::conditional_t<std::is_void_v<Base>, T, Base>));
+    if constexpr (Record<T>)
+      std::apply([&](const auto&... field) { (type.listed<T>(field), ...); }, T::fields());
     return type;
   }
   template <auto Get, auto Set>
@@ -68,9 +73,7 @@ class Type {
     using T = typename Read<decltype(Field)>::Class;
     return member(name, {{},
                          [](Counted* o, const Value& v) {
-                           auto& handler = dynamic_cast<T*>(o)->*Field;
-                           auto* function = v.native<Function>();
-                           function ? function->answer(handler) : void(handler = nullptr);
+                           dynamic_cast<T*>(o)->*Field = fromValue<typename Read<decltype(Field)>::Result>(v);
                          },
                          {}});
   }
@@ -80,17 +83,18 @@ class Type {
                          [&variable](Counted*, const Value& v) { variable = fromValue<V>(v); },
                          {}});
   }
-  template <auto Method>
-  Type& method(std::string_view name) {
-    return member(name, {{}, {}, Call<decltype(Method)>::template make<Method>()});
+  template <auto Method, class... Defaults>
+  Type& method(std::string_view name, const Defaults&... defaults) {
+    return member(name, {{}, {}, Call<decltype(Method)>::template make<Method>({returned(defaults)...})});
   }
   template <class T, class... Args>  // for scripts: new Dialog("test/notice.xml")
   Type& constructor() {
     return member("constructor",
                   {{}, {}, [](Counted*, const Value* given, size_t count) -> Value {
-                     return [&]<size_t... I>(std::index_sequence<I...>) -> Value {
+                     return [&]<size_t... I>(std::index_sequence<I...>)->Value {
                        return Ref<Counted>(::make<T>(fromValue<Args>(I < count ? given[I] : Value())...));
-                     }(std::index_sequence_for<Args...>());
+                     }
+                     (std::index_sequence_for<Args...>());
                    }});
   }
   Type& member(std::string_view name, Member member);
@@ -110,8 +114,7 @@ class Type {
     using Result = std::decay_t<R>;
   };
   template <class T, class R>
-    requires(!std::is_function_v<R>)
-  struct Read<R T::*> {
+  requires(!std::is_function_v<R>) struct Read<R T::*> {
     using Class = T;
     using Result = R;
   };
@@ -120,25 +123,38 @@ class Type {
   template <class T, class R, class... Args>
   struct Call<R (T::*)(Args...)> {
     template <auto Method>
-    static auto make() {
-      return [](Counted* o, const Value* given, size_t count) -> Value {
-        auto argument = [&](size_t i) { return i < count ? given[i] : Value(); };
-        return [&]<size_t... I>(std::index_sequence<I...>) -> Value {
-          auto call = [&] {
-            return (dynamic_cast<T*>(o)->*Method)(fromValue<std::decay_t<Args>>(argument(I))...);
-          };
-          if constexpr (std::is_void_v<R>) {
-            call();
-            return {};
-          } else {
-            return toValue<std::decay_t<R>>(call());
-          }
-        }(std::index_sequence_for<Args...>());
-      };
+    static auto make(Values defaults) {
+      return withDefaults(
+          sizeof...(Args), std::move(defaults), [](Counted* o, const Value* given, size_t count) {
+            auto call = [o](auto&&... arguments) -> R {
+              return (dynamic_cast<T*>(o)->*Method)(std::forward<decltype(arguments)>(arguments)...);
+            };
+            return callWith<R, Args...>(call, given, count);
+          });
     }
   };
   template <class T, class R, class... Args>
   struct Call<R (T::*)(Args...) const> : Call<R (T::*)(Args...)> {};
+  template <class R, class... Args>
+  struct Call<R (*)(Args...)> {
+    template <auto Function>
+    static auto make(Values defaults) {
+      return withDefaults(sizeof...(Args), std::move(defaults),
+                          [](Counted*, const Value* given, size_t count) {
+                            return callWith<R, Args...>(Function, given, count);
+                          });
+    }
+  };
+  using Code = std::function<Value(Counted*, const Value*, size_t)>;
+  static Code withDefaults(size_t parameters, Values defaults, Code code);  // those of the last ones
+
+  template <class T, class C, class V>
+  void listed(const ::Field<C, V>& field) {
+    member(field.name,
+           {[m = field.member](Counted* o) { return toValue(dynamic_cast<T*>(o)->*m); },
+            [m = field.member](Counted* o, const Value& v) { dynamic_cast<T*>(o)->*m = fromValue<V>(v); },
+            {}});
+  }
 
   void enter(const std::type_info& own, const std::type_info* base);
 

@@ -12,6 +12,7 @@ struct VoiceClip {
   std::string content() const;  // the whole line
   // Anything else is text, and so is a clip from anywhere but the store.
   static std::optional<VoiceClip> read(std::string_view content);
+  static constexpr auto fields() { return fieldsOf<&VoiceClip::url, &VoiceClip::milliseconds>(); }
 };
 
 // Where the clips of all players lie: a service of its own. The configuration's "voice" tells its

@@ -11,6 +11,10 @@ struct VoiceTarget {
   int channel = 0;
   Int64 id = {};          // the partner of a whisper
   std::string name = {};  // his, as the server knows him
+
+  static constexpr auto fields() {
+    return fieldsOf<&VoiceTarget::channel, &VoiceTarget::id, &VoiceTarget::name>();
+  }
 };
 
 namespace EventControl {

@@ -40,6 +40,12 @@ template <class... Fields>
 Request& ask(int id, const Fields&... fields) {
   return ask(SimpleCmd(id, fields...));
 }
+// For scripts, which know requests by a name of the bus:
+//   const EventNames names = EventNames().does("s_regeq_2", asksFor<int, int>(101125));
+template <class... Fields>
+auto asksFor(int id) {
+  return std::function([id](Fields... fields) { ask(id, fields...); });
+}
 // Whether the answer to such a request, of anybody, is under way. Of those that begin with the given fields.
 template <class... Fields>
 bool asks(int id, const Fields&... fields) {

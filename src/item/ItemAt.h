@@ -33,3 +33,12 @@ class ItemAt {
  private:
   std::string copy_;  // attempts, levels and recast lines of equipment
 };
+
+// For scripts {seq, cid}, or the place alone: whatever lies there now.
+template <>
+inline constexpr bool isConvertible<ItemAt> = true;
+template <>
+struct Conversion<ItemAt> {
+  static ItemAt from(const Value& value);
+  static Value to(const ItemAt& item) { return Value::object({{"seq", item.seq}, {"cid", item.cid}}); }
+};

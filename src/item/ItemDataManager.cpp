@@ -80,6 +80,11 @@ int taught(const PropRow& row) {
 }
 }  // namespace
 
+ItemAt Conversion<ItemAt>::from(const Value& value) {
+  const PropsVO* item = ItemDataManager::getVobyseq(value.isObject() ? value["seq"].i() : value.i());
+  return item ? ItemAt(*item) : ItemAt();
+}
+
 PropsVO* ItemAt::item() const {
   PropsVO* lies = ItemDataManager::getVobyseq(seq);
   return lies && ItemAt(*lies) == *this ? lies : nullptr;

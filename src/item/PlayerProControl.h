@@ -12,6 +12,10 @@ struct PlayerProVo {
     std::string least = std::to_string(std::abs(proMin));
     return proType < 5 ? least + "-" + std::to_string(std::abs(proMax)) : least;
   }
+
+  static constexpr auto fields() {
+    return fieldsOf<&PlayerProVo::proType, &PlayerProVo::proMin, &PlayerProVo::proMax>();
+  }
 };
 
 namespace EventControl {  // of the own character

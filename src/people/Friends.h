@@ -18,6 +18,11 @@ struct FriendVO {
   int place = 0, line = 0;  // the scene, and its line; 0: not there
   int teamKind = 0;         // as that of UsData
   Priority priority = friends;
+
+  static constexpr auto fields() {
+    return fieldsOf<&FriendVO::id, &FriendVO::name, &FriendVO::gender, &FriendVO::faction, &FriendVO::lvl,
+                    &FriendVO::place, &FriendVO::line, &FriendVO::teamKind, &FriendVO::priority>();
+  }
 };
 
 namespace EventControl {

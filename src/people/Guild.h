@@ -18,6 +18,10 @@ struct Hhvo {
   int money = 0;          // the funds
   std::string desc;       // the notice
   bool zidong = false;    // who applies is taken at once
+  static constexpr auto fields() {
+    return fieldsOf<&Hhvo::id, &Hhvo::name, &Hhvo::huleader, &Hhvo::user_num, &Hhvo::lvl, &Hhvo::chou,
+                    &Hhvo::shenqing, &Hhvo::tmReq, &Hhvo::money, &Hhvo::desc, &Hhvo::zidong>();
+  }
 };
 
 // One of the own guild. Posts: 0 the leader, 1 the deputy, 2 an elder, 3 a member.
@@ -28,6 +32,11 @@ struct H_uservo {
   int scid = 0, line = 0;  // the scene and its line; 0: not there
   int vips = 0, sex = 0;
   int offLineTime = 0;  // since when, in seconds
+  static constexpr auto fields() {
+    return fieldsOf<&H_uservo::id, &H_uservo::name, &H_uservo::state, &H_uservo::faction, &H_uservo::lvl,
+                    &H_uservo::gongxian, &H_uservo::zhanli, &H_uservo::scid, &H_uservo::line, &H_uservo::vips,
+                    &H_uservo::sex, &H_uservo::offLineTime>();
+  }
 };
 
 // Somebody who wants to join.
@@ -35,11 +44,15 @@ struct HcSqvo {
   int id = 0;
   ServerName name;
   int faction = 0, lvl = 0, time = 0;
+  static constexpr auto fields() {
+    return fieldsOf<&HcSqvo::id, &HcSqvo::name, &HcSqvo::faction, &HcSqvo::lvl, &HcSqvo::time>();
+  }
 };
 
 struct GuildRecord {
   std::string desc;  // the server's markup
   int time = 0;
+  static constexpr auto fields() { return fieldsOf<&GuildRecord::desc, &GuildRecord::time>(); }
 };
 
 // A page of a list, and how many there are.
@@ -47,6 +60,7 @@ template <class Row>
 struct GuildPage {
   std::vector<Row> rows;
   int pages = 1;
+  static constexpr auto fields() { return fieldsOf<&GuildPage::rows, &GuildPage::pages>(); }
 };
 
 namespace EventControl {

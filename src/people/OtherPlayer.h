@@ -14,6 +14,10 @@ struct OtherPlayer {
   std::string told = {};  // the name with his server
 
   bool isMe() const;
+
+  static constexpr auto fields() {
+    return fieldsOf<&OtherPlayer::id, &OtherPlayer::name, &OtherPlayer::told>();
+  }
 };
 // How the player calls somebody: by the name alone, but with the server where that is another one. Two who
 // look the same to the eye are told apart by it.

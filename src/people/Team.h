@@ -10,6 +10,10 @@ struct TeamApplicant {
   Int64 id;
   std::string name;
   int lvl = 0, faction = 0, secen = 0;  // and the scene that he is in
+  static constexpr auto fields() {
+    return fieldsOf<&TeamApplicant::id, &TeamApplicant::name, &TeamApplicant::lvl, &TeamApplicant::faction,
+                    &TeamApplicant::secen>();
+  }
 };
 
 namespace EventControl {

@@ -32,6 +32,10 @@ struct BookExchange {
   std::vector<int> counts;  // those that he has
   int index = 0;            // the place that was asked about
   bool ok() const { return type; }
+
+  static constexpr auto fields() {
+    return fieldsOf<&BookExchange::type, &BookExchange::counts, &BookExchange::index>();
+  }
 };
 
 // What was done today, and what that gives.

@@ -28,4 +28,10 @@ struct TaskTrackItemVO {
 
   std::string trackText() const;      // what to do now, in the markup of TaskUtil
   TaskUtil::Route autoRoute() const;  // and where
+
+  static constexpr auto fields() {
+    return fieldsOf<&TaskTrackItemVO::tID, &TaskTrackItemVO::tState, &TaskTrackItemVO::value,
+                    &TaskTrackItemVO::totalValue, &TaskTrackItemVO::num, &TaskTrackItemVO::maxNum,
+                    &TaskTrackItemVO::exeType, &TaskTrackItemVO::desc>();
+  }
 };

@@ -60,7 +60,7 @@ const Type& bus =
                                [](Counted*, const Value* given, size_t count) -> Value {
                                  auto* listener = count > 1 ? given[1].native<Function>() : nullptr;
                                  if (listener)
-                                   EventControl::bus.pushMeagss(given[0].text(), listener->handler());
+                                   EventControl::bus.pushMeagss(given[0].text(), listener->listener());
                                  return {};
                                }})
         .member("removeEvent",  // all who listen, so that a script may take their place

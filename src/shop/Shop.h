@@ -24,6 +24,14 @@ struct ShopVo {
     if (const ItemRow& item = Definitions::getItem(cid)) name = item.name;
   }
 
+  static constexpr auto fields() {
+    return std::tuple_cat(
+        std::tuple(fieldOf("cid", &ShopVo::cid_)),
+        fieldsOf<&ShopVo::id, &ShopVo::type, &ShopVo::money, &ShopVo::MoneyType, &ShopVo::conts, &ShopVo::cnt,
+                 &ShopVo::npcid, &ShopVo::npcType, &ShopVo::time, &ShopVo::iconId, &ShopVo::is_visible,
+                 &ShopVo::isWingUpLvl, &ShopVo::name, &ShopVo::lianjie_name, &ShopVo::lianjie_target>());
+  }
+
  private:
   int cid_ = 0;
 };

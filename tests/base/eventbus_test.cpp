@@ -1,4 +1,5 @@
 #include "base/EventControl.h"
+#include "base/Geometry.h"
 #include "support/support.h"
 
 constexpr Event<int, std::string> greet{"greet"};
@@ -32,6 +33,58 @@ TEST_F(Bus, carriesTextsAndValuesForThoseWhoKnowOnlyTheName) {
   bus.SendEvent(greet, 6, "him");
   EXPECT_EQ(heard.at(1).s(), "him");
   bus.SendEvent("nobody", {1});
+}
+
+struct Route {
+  int scene = -1;
+  std::optional<Point> cell;
+  std::vector<Int64> whom;
+  Handler<int> arrived;
+  static constexpr auto fields() {
+    return fieldsOf<&Route::scene, &Route::cell, &Route::whom, &Route::arrived>();
+  }
+};
+constexpr Event<Route, bool> leave{"leave"};
+
+TEST_F(Bus, carriesRecordsAndCallbacksByName) {
+  int arrived = 0;
+  std::string heard;
+  bus.pushMeagss(leave, on([&](const Route& route, bool) {
+                   heard += std::to_string(route.scene) + (route.cell ? " there " : " anywhere ") +
+                            (route.whom.empty() ? "" : route.whom[0].toString());
+                   route.arrived(7);
+                 }));
+  const Value told = make<Function>([&](const Value&, const Values& given) {
+    arrived = given.at(0).i();
+    return Value();
+  });
+  bus.SendEvent("leave", {Value::object({{"whom", Value::list({"1z"})}, {"arrived", told}})});
+  EXPECT_EQ(heard, "-1 anywhere 1z");
+  EXPECT_EQ(arrived, 7);
+
+  Value sent;
+  bus.pushMeagss("leave", on([&](const Values& values) { sent = values.at(0); }));
+  bus.SendEvent(leave, Route{.scene = 3, .cell = Point{1, 2}, .arrived = on([&](int at) { arrived = at; })});
+  EXPECT_EQ(sent["cell"]["y"].i(), 2);
+  EXPECT_EQ(sent["whom"].size(), 0u);
+  sent["arrived"].native<Function>()->call({}, {9});
+  EXPECT_EQ(arrived, 9);
+}
+
+TEST_F(Bus, knowsOtherNamesForEventsAndDeeds) {
+  static int lit = 0;
+  EventNames()
+      .also("hail", greet)
+      .does(
+          "light", +[](int lamps) { lit += lamps; });
+  bus.pushMeagss("hail", on([&](const Values& values) { hall->heard += values.at(1).s(); }));
+  bus.SendEvent(greet, 1, "him");
+  bus.pushMeagss(greet, on<&Hall::greeted>(hall.get()));
+  bus.SendEvent("hail", {2, "her"});
+  EXPECT_EQ(hall->heard, "himher2her");
+  bus.SendEvent("light", {4, "too much"});
+  bus.SendEvent("light");
+  EXPECT_EQ(lit, 4);
 }
 
 TEST_F(Bus, aFailingListenerCostsOnlyItsCall) {

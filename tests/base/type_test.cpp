@@ -18,11 +18,16 @@ struct Window : Box {
 struct Shop : Window {};  // not registered
 
 int speed = 60;
+int fill(Box& box, std::string_view what, int count) {
+  box.title += std::string(what) + std::to_string(count);
+  return count;
+}
 const Type& window = Type::add<Window, Box>("Window").field<&Window::open>("open");  // before its base
 const Type& box = Type::add<Box>("Box")
                       .property<&Box::width, &Box::setWidth>("width")
                       .field<&Box::title>("title")
                       .method<&Box::grow>("grow");
+const Type& packing = Type::add("packing").method<&fill>("fill", "tea", 3);
 const Type& config = Type::add("Settings").setting("speed", speed);
 }  // namespace
 
@@ -45,4 +50,13 @@ TEST(Type, makesByNameAndSetsSettings) {
   Type::find("Settings")->member("speed")->set(nullptr, "30");
   EXPECT_EQ(speed, 30);
   EXPECT_EQ(Type::find("Nothing"), nullptr);
+}
+
+TEST(Type, callsFunctionsWithTheDefaultsOfWhatIsLeftOut) {
+  auto box = make<Box>();
+  const auto& fill = Type::find("packing")->member("fill")->call;
+  const Value given[] = {box, "salt", 2};
+  for (size_t count : {3, 2, 1}) fill(nullptr, given, count);
+  EXPECT_EQ(box->title, "salt2salt3tea3");
+  EXPECT_THROW(fill(nullptr, given, 0), std::invalid_argument);
 }

@@ -11,6 +11,9 @@ struct AutoRouteVO {
   std::optional<Point> cell;
   bool mayFly = false;  // where no way leads the player is asked whether to fly
   bool operator==(const AutoRouteVO&) const = default;
+  static constexpr auto fields() {
+    return fieldsOf<&AutoRouteVO::sceneId, &AutoRouteVO::thingId, &AutoRouteVO::cell, &AutoRouteVO::mayFly>();
+  }
 };
 
 namespace EventControl {

@@ -1,6 +1,7 @@
 #pragma once
 #include <string>
 
+#include "base/Convert.h"
 #include "base/Text.h"
 
 // What is shown of "server.name": the name, or what stands before the dot when nothing follows it.
@@ -21,4 +22,17 @@ class ServerName {
 
  private:
   std::string full_, shown_;
+};
+
+// Scripts read the name as players do.
+template <>
+inline constexpr bool isConvertible<ServerName> = true;
+template <>
+struct Conversion<ServerName> {
+  static ServerName from(const Value& name) {
+    ServerName made;
+    made.set(name.s());
+    return made;
+  }
+  static Value to(const ServerName& name) { return name.shown(); }
 };

@@ -13,6 +13,9 @@ struct PaiVo {
   std::string name;   // of the seller
   Ref<PropsVO> provo;
 
+  static constexpr auto fields() {
+    return fieldsOf<&PaiVo::id, &PaiVo::Moeny, &PaiVo::until, &PaiVo::name, &PaiVo::provo>();
+  }
   int64_t left() const { return std::max<int64_t>((until - Clock::now() + 999) / 1000, 0); }  // seconds
 };
 
@@ -24,13 +27,21 @@ struct Query {
   int page = 1;
   std::string name = {};
   bool own = false;
+
+  static constexpr auto fields() {
+    return fieldsOf<&Query::kind, &Query::level, &Query::page, &Query::name, &Query::own>();
+  }
 };
 struct Page {
   std::vector<PaiVo> all;
   int pages = 1, page = 1;
+  static constexpr auto fields() { return fieldsOf<&Page::all, &Page::pages, &Page::page>(); }
 };
 struct Offer {
   int seq, cid, price, count;
+  static constexpr auto fields() {
+    return fieldsOf<&Offer::seq, &Offer::cid, &Offer::price, &Offer::count>();
+  }
 };
 
 // Whoever asks is told when it is done. What is refused the player reads, and nothing changes.

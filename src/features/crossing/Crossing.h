@@ -45,6 +45,10 @@ struct Ranked {
   int wins = 0, points = 0, rank = 0;
   Int64 id;
   int sex = 0, faction = 0;
+  static constexpr auto fields() {
+    return fieldsOf<&Ranked::name, &Ranked::wins, &Ranked::points, &Ranked::rank, &Ranked::id, &Ranked::sex,
+                    &Ranked::faction>();
+  }
 };
 
 inline constexpr Event<> changed{"MobileKuaFuMateState"};

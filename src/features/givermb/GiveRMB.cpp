@@ -23,6 +23,10 @@ struct Wanted {
   std::string itemName;
   Value awards = Value::list(), counts = Value::list();
   std::vector<Int64> playerAry;  // the first comes first
+  static constexpr auto fields() {
+    return fieldsOf<&Wanted::id, &Wanted::lv, &Wanted::maxNum, &Wanted::itemName, &Wanted::awards,
+                    &Wanted::counts, &Wanted::playerAry>();
+  }
 };
 constexpr Event<> s_getRMBaward{"s_getRMBaward"};
 constexpr Event<std::vector<Wanted>> UPDATERMBCYGGINFO{"UPDATERMBCYGGINFO"};

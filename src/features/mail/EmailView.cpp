@@ -34,6 +34,10 @@ struct Email {
 struct Letter {
   std::string senderName, EmailTitle, content;  // the last one may hold markup
   Value gifts = Value::list();                  // {cid, count}
+
+  static constexpr auto fields() {
+    return fieldsOf<&Letter::senderName, &Letter::EmailTitle, &Letter::content, &Letter::gifts>();
+  }
 };
 
 constexpr Event<> email{"email"};                                     // what has come?

@@ -34,6 +34,9 @@ constexpr Event<Int64> s_diyinpc{"s_diyinpc"};  // what is there to tell of him?
 struct First {
   int faction = 0, sex = 0, zhanli = 0;
   std::string family;
+  static constexpr auto fields() {
+    return fieldsOf<&First::faction, &First::sex, &First::zhanli, &First::family>();
+  }
 };
 constexpr Event<Int64, First> r_diyinpc{"r_diyinpc"};
 

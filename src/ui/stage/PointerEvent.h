@@ -20,6 +20,11 @@ struct PointerEvent {
   double x = 0, y = 0;              // in UI units from the upper left corner of the screen
   double screenX = 0, screenY = 0;  // the same in pixels
   UIBase3D* hit = nullptr;          // what was hit, also when its parents hear of it; null when nothing was
+
+  static constexpr auto fields() {
+    return fieldsOf<&PointerEvent::kind, &PointerEvent::touch, &PointerEvent::x, &PointerEvent::y,
+                    &PointerEvent::screenX, &PointerEvent::screenY>();
+  }
 };
 
 // The same for listeners, on a component or on the stages, where every finger is heard of wherever it is.

@@ -15,6 +15,10 @@ struct StateVO {
   double setTime = 0;  // at this time of the local clock
   bool isDraw = false;
   std::string cid;
+  static constexpr auto fields() {
+    return fieldsOf<&StateVO::targetId, &StateVO::id, &StateVO::value, &StateVO::value1, &StateVO::value2,
+                    &StateVO::leftTime, &StateVO::setTime, &StateVO::isDraw, &StateVO::cid>();
+  }
 };
 
 namespace EventControl {

@@ -1,0 +1,37 @@
+#pragma once
+#include <string_view>
+#include <tuple>
+
+// A record lists what it holds, so that scripts read and make it as an object with those members:
+//
+//   struct Point {
+//     double x = 0, y = 0;
+//     static constexpr auto fields() { return fieldsOf<&Point::x, &Point::y>(); }
+//   };
+template <class T, class V>
+struct Field {
+  std::string_view name;
+  V T::*member;
+};
+
+// The name of a member, as the compiler spells it: "... [Member = &Point::x]".
+template <auto Member>
+constexpr std::string_view nameOf() {
+  std::string_view name = __PRETTY_FUNCTION__;
+  name.remove_prefix(name.rfind(':') + 1);
+  return name.substr(0, name.find_first_of("];,)"));
+}
+
+template <class T, class V>
+constexpr Field<T, V> fieldOf(std::string_view name, V T::*member) {
+  return {name, member};
+}
+template <auto... Members>
+constexpr auto fieldsOf() {
+  return std::tuple(fieldOf(nameOf<Members>(), Members)...);
+}
+
+template <class T>
+concept Record = requires {
+  std::tuple_size<decltype(T::fields())>::value;
+};
