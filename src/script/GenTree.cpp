@@ -50,10 +50,24 @@ Ref<GenTree> GenTree::create(std::string_view source) {
 }
 
 bool GenTree::hasScript(const std::string& name) {
-  if (!Branch.contains(name)) {
-    if (std::string source = Script::findSource(name); !source.empty()) Script::LoadFromString(source);
+  if (Branch.contains(name)) return true;
+  const std::string source = Script::findSource(name);
+  if (source.empty()) {
+    Log::log(name + "不存在");
+    return false;
   }
+  Log::log("load==" + name);
+  Script::LoadFromString(source);
   return Branch.contains(name);
+}
+
+std::string GenTree::toString() const {
+  std::string text = "package" + Package + "{\r";
+  for (const std::string& whole : imports) text += "import " + whole + ";\r";
+  text += "class " + name + "{\r";
+  for (auto* members : {&fields, &motheds})
+    for (const auto& [member, node] : *members) text += node->toString() + "\r";
+  return text + "}\r}";
 }
 
 // Reading words

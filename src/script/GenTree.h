@@ -26,6 +26,8 @@ class GenTree : public Counted {
   static Ref<GenTree> create(std::string_view source);
   // Whether the class is registered, after looking for its signed file.
   static bool hasScript(const std::string& name);
+  // What was read of the class, with the trees of its members; for whoever looks for a fault in a script.
+  std::string toString() const;
 
   static std::map<std::string, Ref<GenTree>, std::less<>> Branch;   // the instances' side of each class
   static std::map<std::string, Ref<DY>, std::less<>> staticBranch;  // its static members

@@ -258,6 +258,13 @@ TEST_F(Scripts, refuseWhatTheGrammarDoesNotKnow) {
   EXPECT_FALSE(GenTree::Branch.contains("A"));
 }
 
+TEST_F(Scripts, showWhatWasReadOfAClass) {
+  EXPECT_EQ(Script::execute(R"(
+    return Script.LoadFromString('package a { import b.Lantern; class Shown { var x:int = 5; } }').toString();)")
+                .s(),
+            "packagea{\rimport b.Lantern;\rclass Shown{\rAssignStm =\n-int VarDecl x\n-ConstID 5\n\r}\r}");
+}
+
 TEST(Lex, keepsLinesAndSkipsWhatItCannotRead) {
   expectWarning("Unexpected");
   Lex lex("a // x\r\n/* \n */ ? b\rx+++y 5px 1_000 岚");
