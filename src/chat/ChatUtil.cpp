@@ -95,7 +95,8 @@ std::string head(const ChatObjVO& said) {
   std::string channel = "[" + ChatUtil::chatTypestr(said.type) + "]";
   std::string line = HtmlUtil::color(channel, ChatUtil::TypeColor(said.type));
   if (said.id.isZero()) return line;
-  if (said.vip > 0) line += HtmlUtil::color(fmt::format(" VIP{}", said.vip), ColorUtil::gold);
+  if (std::string rank = ChatUtil::VIP_CHAT(said.vip); !rank.empty())
+    line += HtmlUtil::color(" " + rank, ColorUtil::gold);
   std::string who = escape(said.sendName.shown());
   constexpr int toOther = 101921, toMe = 101924;
   std::string post =
@@ -138,6 +139,12 @@ const std::string& ChatUtil::chatTypestr(int channel) {
 }
 const char* ChatUtil::TypeColor(int channel) {
   return rows[channel >= 0 && channel < channels ? channel : 0].color;
+}
+std::string ChatUtil::VIP_CHAT(int level) {
+  constexpr int usual = 12, higher = 15, highest = 127;
+  if (level <= 0 || (level > higher && level != highest)) return "";
+  if (level <= usual) return ErrorUtil::get("180381" + std::to_string(level));
+  return ErrorUtil::get(level == highest ? 18038113 : 18038200 + level - usual - 1);
 }
 int ChatUtil::SendCmd(int channel) { return channel >= 0 && channel < channels ? rows[channel].request : 0; }
 int ChatUtil::channelOf(int request) {

@@ -78,8 +78,9 @@ enum Channel { All, WORLD, FAMILY, TEAM, NEAR, PRIVATE, VOICE, FIGHT, channels }
 
 const std::string& chatTypestr(int channel);  // its name
 const char* TypeColor(int channel);
-int SendCmd(int channel);    // the id of requests that say something there; 0: nobody can
-int channelOf(int request);  // -1: no channel's
+std::string VIP_CHAT(int level);  // what stands before the name of somebody with that VIP level; "": nothing
+int SendCmd(int channel);         // the id of requests that say something there; 0: nobody can
+int channelOf(int request);       // -1: no channel's
 
 // What a player wrote becomes text that shows as it was typed, with the places and items that links name.
 std::string typed(std::string_view text);

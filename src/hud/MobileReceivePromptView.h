@@ -10,6 +10,8 @@ class MobileReceivePromptView : public UI3D {
  public:
   MobileReceivePromptView();
 
+  static void setVisible(bool visible);  // whoever keeps the same lines in view needs them only once
+
  private:
   void follow();
   void place(bool free);

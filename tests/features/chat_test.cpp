@@ -287,6 +287,33 @@ TEST_F(Chat, aLoudspeakerIsBoughtWhereItIsMissing) {
   RunningGame::set(nullptr);
 }
 
+// A script of the publisher's may open a channel, sell a loudspeaker of its own and add lines.
+TEST_F(Chat, followsWhatAScriptSays) {
+  Definitions::addAll(*readJson(R"({"mobileChat": {"open_realm": [0, 0, 0, 0, 90]}})"), "system_open");
+  Playing playing;
+  RunningGame::set(&playing);
+  realm->on(100407, [](Guest& guest, SimpleMsg& m) { guest.answer(m, m.readInt() == 7 ? 0 : -1407); });
+  auto say = [](std::string_view name, Values values) {
+    EventControl::bus.SendEvent(name, std::move(values));
+  };
+  UIopenManager::Open({.type = "mobileChat", .action = MenuParams::OPEN, .tag = int(ChatUtil::WORLD)});
+  window().text_input->setText("谁看见大黄了？");
+  window().channels->setSelectedIndex(ChatUtil::NEAR);  // from level 90
+  EXPECT_EQ(window().channels->selectedIndex(), ChatUtil::WORLD);
+  say("s_labadata", {8});
+  pass(500);
+  EXPECT_NE(window().text_input->text(), "");
+  say("s_labadata", {7});
+  EXPECT_TRUE(heard("谁看见大黄了？", ChatUtil::WORLD));
+
+  const Value line = Value::object({{"type", int(ChatUtil::FAMILY)}, {"cont", "灯会改在明天"}});
+  say("sendtoFamliyChat", {line});
+  EXPECT_TRUE(heard("灯会改在明天", ChatUtil::FAMILY));
+  say("clearHangHuiChat", {});
+  EXPECT_TRUE(ChatUtil::lines(ChatUtil::FAMILY).empty());
+  RunningGame::set(nullptr);
+}
+
 TEST_F(Chat, newsReachTheChatAndWhatIsRareTheBar) {
   Definitions::addAll(
       *readJson(R"({"102101998": {"name": "旧剑", "lvl": 10}, "102101999": {"name": "奇剑", "lvl": 60}})"),

@@ -68,6 +68,17 @@ std::string needed(int flag) {
   return text + ErrorUtil::get(toSpeak);
 }
 
+// Somebody wants to talk alone.
+void whispered(const ChatObjVO& said) {
+  if (!said.own())
+    SendEvent(zhutishi, ChatControl::whispers, Value::object({{"name", calledHere(said.sendName.full())}}));
+}
+
+const EventNames names = EventNames()
+                             .does("addprivatechat", whispered)
+                             .does("clearHangHuiChat", [] { ChatUtil::clear(ChatUtil::FAMILY); })
+                             .also("sendtoFamliyChat", addchat);
+
 const Feature feature = Feature().data<ChatControl>();
 
 }  // namespace
@@ -87,7 +98,7 @@ ChatControl::ChatControl() : chat_(&ConnectionManager::chat()), guild_(own().fam
   pushMeagss(sceneenter, on(this, [now](int scene) { now(400004, scene); }));
   pushMeagss(team_userupdate, on<&ChatControl::tellTeam>(this));
   pushMeagss(s_familychange, on(this, [this, now] {
-               if (std::exchange(guild_, own().familyId) != own().familyId) ChatUtil::clear(ChatUtil::FAMILY);
+               if (std::exchange(guild_, own().familyId) != own().familyId) bus.SendEvent("clearHangHuiChat");
                now(400006, own().qufufamilyName());
              }));
   pushMeagss(playerlvlup,
@@ -201,9 +212,8 @@ void ChatControl::add(ChatObjVO& said) {
   if (said.own()) {
     said.lvl = own().lvl, said.vip = own().vip;
     heard(said.cont);
-  } else if (said.type == ChatUtil::PRIVATE) {
-    SendEvent(zhutishi, whispers, Value::object({{"name", calledHere(said.sendName.full())}}));
   }
+  if (said.type == ChatUtil::PRIVATE) bus.SendEvent("addprivatechat", {toValue(said)});
   ChatUtil::add(said);
 }
 

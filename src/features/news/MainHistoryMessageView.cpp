@@ -7,6 +7,7 @@
 #include "game/GMControl.h"
 #include "game/GlobalVar.h"
 #include "game/SystemMagess.h"
+#include "hud/MobileReceivePromptView.h"
 #include "layout/historyMessageUI.h"
 #include "ui/UI3D.h"
 #include "ui/stage/App.h"
@@ -21,6 +22,12 @@ class MainHistoryMessageView : public UI3D {
     rootui = view_;
     view_->but_1->clickHandler = on<&MainHistoryMessageView::IsShow>(this, false);
     view_->but_2->clickHandler = on<&MainHistoryMessageView::IsShow>(this, true);
+    constexpr double faint = 0.5;
+    view_->but_2->setAlpha(faint);
+    view_->but_2->events().pushMeagss(GLTouchEvent::ROLL_OVER,
+                                      on<&UIBase3D::setAlpha>(view_->but_2.get(), 1));
+    view_->but_2->events().pushMeagss(GLTouchEvent::ROLL_OUT,
+                                      on<&UIBase3D::setAlpha>(view_->but_2.get(), faint));
     for (auto& event : {EventControl::receivePrompt, EventControl::sendsevergonggao})
       pushMeagss(event, on<&MainHistoryMessageView::showMessage>(this));
     App::stage.pushMeagss(App::RESIZE, on<&MainHistoryMessageView::place>(this));
@@ -28,7 +35,10 @@ class MainHistoryMessageView : public UI3D {
     IsShow(true);
     addToStage();
   }
-  ~MainHistoryMessageView() override { removeFromStage(); }
+  ~MainHistoryMessageView() override {
+    MobileReceivePromptView::setVisible(true);
+    removeFromStage();
+  }
 
  private:
   void place() {
@@ -41,6 +51,7 @@ class MainHistoryMessageView : public UI3D {
     view_->lines->setVisible(expanded);
     view_->but_1->setVisible(expanded);
     view_->but_2->setVisible(!expanded);
+    MobileReceivePromptView::setVisible(!expanded);
   }
   void showMessage(const std::string& text) {
     constexpr int most = 200, size = 20;
