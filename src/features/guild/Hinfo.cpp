@@ -13,6 +13,7 @@
 #include "game/Feature.h"
 #include "game/MessageAlert.h"
 #include "game/RedDot.h"
+#include "game/Request.h"
 #include "game/UserData.h"
 #include "game/ZeroClear.h"
 #include "layout/hanghui_cangku_jinbiUI.h"
@@ -132,6 +133,10 @@ class HsqItem : public hanghui_sqliebiaoList_shenqingUI {
 class Hsjoin : public hanghui_sqliebiaoUI {
  public:
   Hsjoin() : hanghui_sqliebiaoUI(Nested().with<hanghui_sqliebiaoList_shenqingUI, HsqItem>()) {
+    but_qb->clickHandler = on(this, [this] {
+      auto again = on<&Hsjoin::appeared>(this);
+      ask(100584).then(again).orElse(again);
+    });
     pushMeagss(r_h_sqlist, on<&Hsjoin::appeared>(this));  // he may have left, and the icon goes with the last
     whileShown(EventControl::back, on<&Hsjoin::appeared>(this));
   }
@@ -145,6 +150,7 @@ class Hsjoin : public hanghui_sqliebiaoUI {
     for (const HcSqvo& one : all) rows.push(make<Applicant>(one));
     list_shenqing->setArray(rows);
     pages->setSelectedIndex(all.empty());
+    but_qb->setDisabled(all.empty());
   }
 };
 

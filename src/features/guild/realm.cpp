@@ -75,6 +75,8 @@ class Guilds : public GuildRecords {
     return 0;
   }
 
+  int refuseAll(Guest& guest) { return set(guest, "wants", Value::list()); }
+
   // Posts
   int appoint(Guest& guest, int64_t who, int code) {
     constexpr int posts[] = {member, deputy, elder};
@@ -355,6 +357,7 @@ const Rules guildRules([](Realm& realm, const Ref<Crowd>& crowd) {
   plain(100552, [=](Guest& guest, SimpleMsg& m) { return all->apply(guest, named(m)); });
   plain(100569, [all](Guest& guest, SimpleMsg& m) { return all->decide(guest, m.readInt(), true); });
   plain(100565, [all](Guest& guest, SimpleMsg& m) { return all->decide(guest, m.readInt(), false); });
+  plain(100584, [all](Guest& guest, SimpleMsg&) { return all->refuseAll(guest); });
   plain(100558, [all](Guest& guest, SimpleMsg& m) {
     int64_t who = readId(m);
     return all->appoint(guest, who, m.readInt());
