@@ -28,7 +28,11 @@ class ItemDataControl : public BaseControl {
               if (Ref<PropsVO> item = PropsMsg::readALLprops(m)) ItemDataManager::put(item, moved);
             }));
     onReply(802205, on<&ItemDataControl::want>(this, int(sTejie)));  // a piece of a special ring was put on
-    onReply(800227, on(this, [](SimpleMsg& m) { ItemDataManager::take(m.readInt(), 0); }));
+    onReply(800227, on(this, [](SimpleMsg& m) {
+              const int place = m.readInt();  // of the guild's store; 0: all of it
+              place ? ItemDataManager::take(place, 0)
+                    : ItemDataManager::setList(SequenceUtil::shcCangku, {}, 0);
+            }));
     pushMeagss(EventControl::back, on(this, [this] {
                  if (ItemDataManager::isTold()) remember();
                  wantAll();
