@@ -9,6 +9,7 @@
 #include "data/time/ServerClock.h"
 #include "game/Feature.h"
 #include "game/RedDot.h"
+#include "game/Request.h"
 #include "game/SystemMagess.h"
 #include "game/UserData.h"
 #include "game/ZeroClear.h"
@@ -26,6 +27,20 @@ Handler<SimpleMsg&>& members = GlobalVar::fresh<Handler<SimpleMsg&>>();  // who 
 const Feature feature = Feature().data<HanghuiControl>(Feature::state);
 
 bool inGuild() { return !own().familyId.isZero(); }
+
+// Other servers have leaders raise their guild, and give it things.
+const EventNames names =
+    EventNames()
+        .also("s_h_money", r_myfamilyinfo)
+        .also("s_tongyiaddtishi", r_h_sqlist)
+        .does("s_hclvlup", asksFor(100562))
+        .does("s_h_awad", asksFor(100576))
+        .does("s_tiqu", asksFor<int>(100588))
+        .does("s_hshop_buynum", asksFor(100574))
+        .does("s_buyh_shop", [](const Value& thing) { ask(100580, thing["cid"].i(), thing["conts"].i()); })
+        .does("S_getTongmengData", [] {
+          if (inGuild()) ask(100536);
+        });
 
 constexpr int ofRules = 100001;
 // Of a level; guilds that have grown further than the table knows have what its last one has.
@@ -73,12 +88,12 @@ Hhvo readGuild(SimpleMsg& m) {
   for (bool* mark : {&one.chou, &one.shenqing, &one.tmReq}) *mark = m.readInt();
   return one;
 }
-GuildRecord readRecord(SimpleMsg& m) {
+}  // namespace
+
+GuildRecord GuildRecord::read(SimpleMsg& m) {
   std::string desc = m.readText();
   return {desc, m.readInt()};
 }
-
-}  // namespace
 
 const Hhvo& HanghuiControl::hcData() { return guild; }
 int HanghuiControl::post(Int64 who) {
@@ -184,7 +199,7 @@ void HanghuiControl::answerQuestions() {
              }));
   pushMeagss(s_hjulu, on(this, [](int number, const auto& wanted) {
                askSurely(SimpleCmd(100594).write(number),
-                         page(wanted, 6, readRecord, number,
+                         page(wanted, 6, GuildRecord::read, number,
                               on([=](int last) { SendEvent(s_hjulu, last, wanted); })));
              }));
   pushMeagss(s_h_sqlist, on(this, [this](const auto& wanted) {
@@ -301,7 +316,7 @@ void HanghuiControl::told(SimpleMsg& m) {
   guild.huleader.set(m.readStr());
   m.readAmounts(guild.user_num, guild.lvl, guild.money, me.familyState, me.gongxian);
   guild.desc = m.readLines();
-  m.readInt();  // a reward that is gone
+  guild.hasAwad = m.readInt();
   guild.zidong = !m.readInt();
   me.familyLvl = guild.lvl;
   askLeader();

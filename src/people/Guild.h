@@ -17,10 +17,12 @@ struct Hhvo {
   bool tmReq = false;     // the own guild has asked it for an alliance
   int money = 0;          // the funds
   std::string desc;       // the notice
+  bool hasAwad = false;   // the server has something for it
   bool zidong = false;    // who applies is taken at once
   static constexpr auto fields() {
     return fieldsOf<&Hhvo::id, &Hhvo::name, &Hhvo::huleader, &Hhvo::user_num, &Hhvo::lvl, &Hhvo::chou,
-                    &Hhvo::shenqing, &Hhvo::tmReq, &Hhvo::money, &Hhvo::desc, &Hhvo::zidong>();
+                    &Hhvo::shenqing, &Hhvo::tmReq, &Hhvo::money, &Hhvo::desc, &Hhvo::hasAwad,
+                    &Hhvo::zidong>();
   }
 };
 
@@ -52,6 +54,7 @@ struct HcSqvo {
 struct GuildRecord {
   std::string desc;  // the server's markup
   int time = 0;
+  static GuildRecord read(SimpleMsg& m);
   static constexpr auto fields() { return fieldsOf<&GuildRecord::desc, &GuildRecord::time>(); }
 };
 

@@ -7,6 +7,7 @@
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
+#include "game/Request.h"
 #include "game/Told.h"
 #include "game/UserData.h"
 #include "game/ZeroClear.h"
@@ -144,6 +145,8 @@ class HangHuiJianZhuNew : public hanghui_kejiUI {
 
   Ref<Counted> glow_;
 };
+
+const EventNames names = EventNames().does("s_h_tuteng_shengji", asksFor<int>(101123));  // a totem
 
 const Feature feature = Feature().data<BuildingControl>().page<HangHuiJianZhuNew>(
     window, {.index = Hanghui::buildings, .title = "guild.buildings", .open = inGuild});

@@ -165,6 +165,7 @@ class Hanghuituijian : public tishi_hanghuituijianUI {
     });
     but_2->clickHandler = on(this, [this] { close(); });
   }
+  void ask(int page, int rows) { SendEvent(s_h_list, page, rows, on<&Hanghuituijian::setListData>(this)); }
 
  private:
   void appeared() override {
@@ -172,7 +173,7 @@ class Hanghuituijian : public tishi_hanghuituijianUI {
     label_1->setVisible(false);
     label_2->setVisible(false);
     but_1->setDisabled(true);  // until it says what for
-    SendEvent(s_h_list, 1, rows, on<&Hanghuituijian::setListData>(this));
+    ask(1, rows);
   }
   void setListData(const GuildPage<Hhvo>& told) {
     guild_ = {};
@@ -189,6 +190,10 @@ class Hanghuituijian : public tishi_hanghuituijianUI {
   const std::string proposal_ = label_1->text();
   ServerName guild_;  // empty: there is none yet
 };
+
+const EventNames names = EventNames().does("s_h_list_tui", [](int page, int, int, int rows) {
+  if (auto* shown = dynamic_cast<Hanghuituijian*>(UIopenManager::getDiaog("tuijian"))) shown->ask(page, rows);
+});
 
 void propose() {
   if (!inGuild()) UIopenManager::Open({.type = "tuijian", .action = MenuParams::OPEN});
