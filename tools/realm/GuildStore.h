@@ -27,11 +27,15 @@ class GuildStore {
   void add(const Value& item, int count);  // as long as there is room
   void remove(int seq, int count);
   const Value& all() const { return items_; }
+  const Value& news() const { return news_; }
   void write(SimpleCmd& to) const;
+  // What he brought or took is told to everybody.
+  void note(const std::string& who, const char* deed, const Value& item, int count);
+  static constexpr const char *brought = "存入", *took = "取出";
 
  private:
   Value at(int seq) const;
   int room() const;  // the first free place; 0: none
-  Value items_;
+  Value items_, news_;
   const Tell tell_;
 };

@@ -83,6 +83,15 @@ class Gifts : public GuildRecords {
     return store(of(guest)).destroy(GuildStore::read(m), othersOnly ? me(guest)["faction"].i() : 0);
   }
 
+  void news(Guest& guest, SimpleMsg& m) {
+    m.readInt();
+    if (of(guest).none()) return guest.refuse(m, Refusal::tooLate);
+    const GuildStore things = store(of(guest));
+    SimpleCmd told = Guest::answerTo(m).write(int(things.news().size()));
+    for (const Value& one : things.news()) told.write(one["desc"].s()).write(one["time"].i());
+    guest.send(told);
+  }
+
   // Buildings
   void built(Guest& guest, SimpleMsg& m) {
     SimpleCmd told = Guest::answerTo(m);
@@ -182,7 +191,7 @@ class Gifts : public GuildRecords {
     if (folk.empty()) return;
     const Value& one = folk[chance_() % folk.size()];
     packetsOf(guild, one);
-    trade(guild);
+    trade(guild, one["name"].s());
   }
   // They put up packets now and then, and open those of others.
   void packetsOf(Value guild, const Value& one) {
@@ -199,7 +208,7 @@ class Gifts : public GuildRecords {
     guild.set("gives", now() + (guild.has("gives") ? pause : first));
   }
   // They bring something to the store, or find something there.
-  void trade(Value guild) {
+  void trade(Value guild, const std::string& who) {
     constexpr int first = 20, pause = 45;
     constexpr size_t least = 6, most = 18;
     if (now() < guild["trades"].i()) return;
@@ -208,10 +217,11 @@ class Gifts : public GuildRecords {
     if (!knows) return;
     GuildStore things = store(guild);
     size_t lie = things.all().size();
-    if (lie > most || (lie > least && chance_() % 2))
-      things.remove(things.all()[chance_() % lie]["seq"].i(), 1);
-    else
-      bring(things);
+    const bool takes = lie > most || (lie > least && chance_() % 2);
+    if (!takes) bring(things);
+    const Value thing = things.all()[takes ? chance_() % lie : things.all().size() - 1];
+    things.note(who, takes ? GuildStore::took : GuildStore::brought, thing, takes ? 1 : thing["count"].i());
+    if (takes) things.remove(thing["seq"].i(), 1);
   }
   void bring(GuildStore things) {
     constexpr int kinds[] = {102101100, 102101200, 102101300, 102301000, 102401000,
@@ -233,6 +243,7 @@ class Gifts : public GuildRecords {
 void guildGifts(Realm& realm, const Ref<Crowd>& crowd) {
   auto gifts = make<Gifts>(realm, crowd);
   realm.on(100591, [gifts](Guest& guest, SimpleMsg& m) { gifts->stored(guest, m); });
+  realm.on(100592, [gifts](Guest& guest, SimpleMsg& m) { gifts->news(guest, m); });
   realm.on(100590, [gifts](Guest& guest, SimpleMsg& m) { guest.answer(m, gifts->deposit(guest, m)); });
   realm.on(100587, [gifts](Guest& guest, SimpleMsg& m) { guest.answer(m, gifts->fetch(guest, m)); });
   realm.on(100589, [gifts](Guest& guest, SimpleMsg& m) { guest.answer(m, gifts->destroy(guest, m)); });
