@@ -14,6 +14,7 @@ namespace {
 constexpr int mostQuestions = 3;  // about an order
 
 void action(int function, const Value& arguments = {}) {
+  Logp::we("channel action " + std::to_string(function));
   Value body = Value::object({{"func", function}});
   if (!arguments.none()) body.set("args", arguments);
   ExternalAPI::call(ExternalAPI::CMD_QUICK_ACTION, body);
@@ -97,6 +98,7 @@ void QuickMgr::switched(const Value& account) {
 bool QuickMgr::quickLogin() {
   if (!OS::isPhone()) return false;
   if (IS_PP) {
+    Logp::we("channel login");
     ExternalAPI::call(ExternalAPI::CMD_PAPA_LOGIN, Value::object(), on(this, [this](const Value& account) {
                         if (!account.none()) loginData_ = account;
                       }));
@@ -135,6 +137,7 @@ void QuickMgr::SetGameRoleInfo(const Role& role, bool isCreat) {
 
 void QuickMgr::SetGamePayment(const Order& order, const Role& role) {
   if (!OS::isPhone()) return;
+  Logp::we("pay " + order.orderID);
   if (IS_PP) {
     ExternalAPI::call(ExternalAPI::CMD_PAPA_PAY,
                       Value::object({{"Amt", order.amount},
@@ -166,11 +169,13 @@ void QuickMgr::SetGamePayment(const Order& order, const Role& role) {
 
 void QuickMgr::paid(const Value& answer) {
   bool good = answer.isObject() && answer["ret"].i() == 0;
+  Logp::we("paid " + answer["ret"].s());
   SendEvent(EventControl::channelNotice, good ? "支付成功" : "支付失败");
 }
 
 void QuickMgr::add_order_wv(const std::string& o_id) {
   auto order = make<Paid>();
+  order->id = o_id;
   order->query = {{"token", LocalValueUtil::getValue(LocalValueUtil::token)}, {"orderid", o_id}};
   (verifying_ ? nextOrders_ : orders_).push_back(order);
 }
@@ -194,6 +199,7 @@ void QuickMgr::verify() {
 
 void QuickMgr::ask(Ref<Paid> order) {
   ++order->asked;
+  Logp::we("order " + order->id + " asked " + std::to_string(order->asked));
   order->state = Paid::inFlight;
   RequestUtil::reqInfo("getOrderStatus", order->query,
                        on(this,

@@ -57,6 +57,7 @@ class QuickMgr : public Counted {
   void verify();
 
   struct Paid : Counted {
+    std::string id;
     RequestUtil::Parameters query;
     int asked = 0;
     enum { waiting, inFlight, finished } state = waiting;

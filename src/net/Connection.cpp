@@ -88,6 +88,7 @@ void Connection::failed(int code) {
 void Connection::Send(const SimpleCmd& cmd) {
   if (!IsConnect()) return;
   trace("Send Head:", cmd.head, cmd.body);
+  if (cmd.TypeId() != heartRequest) Log::log("====C2S==== " + std::to_string(cmd.TypeId()));
   if (auto frame = Frame::write(cmd, ServerClock::lastSeconds()))
     socket_->send(*frame);
   else
@@ -128,6 +129,7 @@ bool Connection::tell(int64_t milliseconds) {
 }
 
 void Connection::heard(SimpleMsg& message) {
+  Log::log("====S2C==== " + std::to_string(message.TypeId()));
   auto found = listeners_.find(message.TypeId());
   if (found == listeners_.end() || found->second.empty()) {
     Log::error("网络消息", message.TypeId(), "没有被处理");

@@ -95,6 +95,7 @@ class Check : public Counted {
     if (!Loop::timer.armed(Handler<>(on<&saveLocal>()).id())) localFiles.reset();
     std::string hot = root_;
     if (size_t at = hot.find("static"); at != hot.npos && !fromBuild()) hot.replace(at, 6, "hot");
+    Log::log("resource versions", hot + token);
     ask(hot + token, &Check::told);
   }
 

@@ -11,6 +11,7 @@ const GMControl::Command peerlog("peerlog", [](const GMControl::Words&) {
   if (group) return;
   group = make<P2PLogServer>(true);
   if (!group->start()) return Log::warn("no network for the log");
+  Log::level = 1;  // all that is said, not only what is wrong
   static Log::Sink before = Log::setSink([](Log::Kind kind, std::string_view line) {
     before(kind, line);
     group->send(std::string(line));
