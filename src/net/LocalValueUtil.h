@@ -13,11 +13,13 @@ inline constexpr Event<> phoneBound{"phoneBound"};  // to the account, or no lon
 namespace LocalValueUtil {
 
 inline constexpr const char* deviceID = "mydeviceID";
-// 0 device, 1 phone number, 2 guest, -1 the channel signed the player out; none: nobody signed in.
+// 0 device, 1 phone number, -1 the channel signed the player out; none: nobody signed in. The native side or
+// a script may have made him a guest, whose account is `qaccount`.
 inline constexpr const char* loginType = "loginType";
+inline constexpr int guest = 2;
 inline constexpr const char* token = "token";
 inline constexpr const char* serversid = "serversid";
-inline constexpr const char* account = "account";
+inline constexpr const char *account = "account", *qaccount = "qaccount";
 inline constexpr const char* isBinded = "isBinded";  // of the account: see own()
 inline constexpr const char* deleCD = "deleCD";      // of the account: characters marked for deletion
 

@@ -1,5 +1,6 @@
 #include "features/login/MLogin.h"
 
+#include "base/Log.h"
 #include "channel/LinuxHost.h"
 #include "channel/QuickMgr.h"
 #include "format/Json.h"
@@ -173,6 +174,12 @@ TEST_F(LoginScreen, signsInThroughTheChannel) {
   accountOf(*realm, "player", "secret");
   ExternalAPI::setHost(make<LinuxHost>());
   QuickMgr::registerNotices();
+  bool betrayed = false;  // in the phone's log
+  const Log::Sink before = Log::setSink({});
+  Log::setSink([&](Log::Kind kind, std::string_view line) {
+    betrayed |= line.find("secret") != line.npos;
+    before(kind, line);
+  });
   login = make<MLogin>(servers);
   App::addChild(login, true);
   EXPECT_FALSE(login->denglu1->visible());
@@ -181,6 +188,23 @@ TEST_F(LoginScreen, signsInThroughTheChannel) {
   EXPECT_EQ(told(), "账号或密码错误");  // and asks the channel again
   EXPECT_TRUE(until([this] { return login->denglu2->visible(); }, 20));
   EXPECT_EQ(ServerConfig::userID, "player");
+  Log::setSink(before);
+  EXPECT_FALSE(betrayed);
+}
+
+TEST_F(LoginScreen, knowsWhoComesBack) {
+  std::string told;
+  realm->web->answer = [&, usual = realm->web->answer](const WebServer::Request& request) {
+    if (request.path.ends_with("check.aspx")) told += request.query.at("ac") + " ";
+    return usual(request);
+  };
+  choose();
+  login->init();
+  EXPECT_TRUE(until([&] { return told == "login "; })) << told;
+  LocalValueUtil::setValue(LocalValueUtil::qaccount, "guest7");
+  LocalValueUtil::setValue(LocalValueUtil::loginType, LocalValueUtil::guest);
+  login->init();
+  EXPECT_EQ(ServerConfig::userID, "guest7");
 }
 
 // Pages of twelve, the newest first; a server that is not open yet keeps the list open.

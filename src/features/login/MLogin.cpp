@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "base/Text.h"
+#include "channel/Logp.h"
 #include "channel/PlatformUtil.h"
 #include "channel/QuickMgr.h"
 #include "data/text/ColorUtil.h"
@@ -55,6 +56,17 @@ std::pair<std::string, RequestUtil::Parameters> question(const Value& account, b
   add("nickname", account["UserName"]);
   return {"quickauth", fields};
 }
+
+// Who it is, for the phone's log. A channel may give its secrets any name, so all else is left out.
+std::string named(const Value& account) {
+  std::string text;
+  for (const char* name : {"UID", "PlatformUid", "MemberId"})
+    if (account.has(name)) text += std::string(name) + "=" + account[name].s() + " ";
+  return text;
+}
+
+// A guest has an account, and no token.
+bool isGuest() { return LocalValueUtil::getValue(LocalValueUtil::loginType).i() == LocalValueUtil::guest; }
 }  // namespace
 
 MLogin::MLogin(const Value& servers) : isPhone_(throughChannel()) {
@@ -111,9 +123,15 @@ void MLogin::init() {
   getOpenSeverInfo();
   if (!selectData_.none()) DoraruUtil::ReqServerData();  // a server may have opened during the game
   if (isPhone_) QuickMgr::Instance().InitQuick(on<&MLogin::quickauth>(this));
-  bool known = !LocalValueUtil::getValue(LocalValueUtil::token).none() &&
-               LocalValueUtil::getValue(LocalValueUtil::loginType).i() != -1;
-  known ? gotoLogin() : openNewLogin();
+  const char* wanted = isGuest() ? LocalValueUtil::qaccount : LocalValueUtil::token;
+  if (LocalValueUtil::getValue(wanted).none() ||
+      LocalValueUtil::getValue(LocalValueUtil::loginType).i() == -1)
+    return openNewLogin();
+  // The service learns who has come back, where no extension of a channel tells it.
+  if (OS::isIpad() || DoraruUtil::extension()["id"].none())
+    RequestUtil::reqInfo("check",
+                         {{"token", LocalValueUtil::getValue(LocalValueUtil::token)}, {"ac", "login"}}, {});
+  gotoLogin();
 }
 
 // Up to three lines about servers that open soon.
@@ -141,6 +159,7 @@ void MLogin::showSignIn() {
 }
 
 void MLogin::openNewLogin() {
+  Logp::we("openNewLogin");
   showSignIn();
   quickLogin();
 }
@@ -149,16 +168,17 @@ void MLogin::quickLogin() {
   if (!isPhone_ || denglu2->visible()) return;
   bool asked = QuickMgr::Instance().quickLogin();
   App::timer.clearTimer(on<&MLogin::waitForChannel>(this));
-  if (asked)
-    App::timer.doLoop(100, on<&MLogin::waitForChannel>(this));
-  else
-    App::timer.doOnce(100, on<&MLogin::quickLogin>(this));
+  if (!asked) return void(App::timer.doOnce(100, on<&MLogin::quickLogin>(this)));
+  Logp::we("begin checkLoginInfo");
+  App::timer.doLoop(100, on<&MLogin::waitForChannel>(this));
 }
 
 void MLogin::waitForChannel() {
   const Value& account = QuickMgr::Instance().loginData();
   if (account.none()) return;
   App::timer.clearTimer(on<&MLogin::waitForChannel>(this));
+  Logp::we("end checkLoginInfo");
+  Logp::we("quickLogback " + named(account));
   quickauth(account);
 }
 
@@ -173,6 +193,7 @@ void MLogin::typed() {
 void MLogin::quickauth(const Value& account) {
   busy(true);
   auto [page, fields] = question(account, isPhone_);
+  Logp::we("quickauth " + page + " " + named(account));
   asked_ = RequestUtil::reqInfo(page, fields, on<&MLogin::answered>(this),
                                 on<&MLogin::failed>(this, std::string(notSignedIn)));
 }
@@ -191,7 +212,8 @@ void MLogin::answered(const Value& reply) {
 }
 
 void MLogin::gotoLogin() {
-  ServerConfig::userID = LocalValueUtil::getValue(LocalValueUtil::account).s();
+  ServerConfig::userID =
+      LocalValueUtil::getValue(isGuest() ? LocalValueUtil::qaccount : LocalValueUtil::account).s();
   busy(false);
   denglu1->setVisible(false);
   btn_quickLogin->setVisible(false);
