@@ -2,8 +2,12 @@
 
 #include <map>
 
+#include "base/Chance.h"
 #include "base/Clock.h"
+#include "base/Log.h"
+#include "base/Text.h"
 #include "channel/QuickMgr.h"
+#include "channel/TDUtil.h"
 #include "game/ErrAlert.h"
 #include "game/GlobalVar.h"
 #include "loader/GameLoader.h"
@@ -94,9 +98,40 @@ void DoraruUtil::setRoleData(const std::string& name, int level, bool isCreat) {
 }
 
 void DoraruUtil::sendCreateRole(const std::string& name) {
-  RequestUtil::report("create_log", {{"account", ServerConfig::userID},
-                                     {"name", name},
-                                     {"sid", ServerConfig::isp},
-                                     {"oid", MobileConfig::realPid()},
-                                     {"appid", MobileConfig::appid()}});
+  RequestUtil::report("phonetool/create_log", {{"account", ServerConfig::userID},
+                                               {"name", name},
+                                               {"sid", ServerConfig::isp},
+                                               {"oid", MobileConfig::realPid()},
+                                               {"appid", MobileConfig::appid()}});
+}
+
+const Value& DoraruUtil::extension() { return MobileConfig::config()["extension"]; }
+
+void DoraruUtil::sendReturnMoney(const std::string& name) {
+  if (extension()["returnsGold"].b())
+    RequestUtil::report("haitui/Return_gold", {{"account", ServerConfig::userID},
+                                               {"pid", MobileConfig::realPid()},
+                                               {"name", name},
+                                               {"sid", ServerConfig::isp},
+                                               {"appid", MobileConfig::appid()}});
+}
+
+void DoraruUtil::pay(int yuan) {
+  auto own = [](const char* key, const std::string& usual) {
+    return extension()[key].b() ? extension()[key].s() : usual;
+  };
+  const std::string ingots = std::to_string(yuan * 100) + "元宝", product = own("product", "购买" + ingots),
+                    order = fill(own("order", "{0}"),
+                                 {std::to_string(Clock::wall()) + std::to_string(chance() % 16777215),
+                                  std::to_string(chance() % 10000), std::to_string(MobileConfig::realPid()),
+                                  std::to_string(ServerConfig::isp)});
+  if (ServerConfig::isJSSDK)
+    Log::warn("jspay", order, yuan, ingots, product, 1,
+              MobileConfig::server() + own("callback", "phonetool/GetServerList.aspx"));
+  Log::warn("支付失败");
+  TDUtil::onChargeRequest({.orderID = order,
+                           .iapID = product,
+                           .currencyAmount = double(yuan),
+                           .virtualCurrencyAmout = yuan * 100.,
+                           .paymentType = "商城"});
 }

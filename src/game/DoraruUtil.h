@@ -29,6 +29,20 @@ inline int64_t minServerOkTime = -1;   // the first maintenance to end, in secon
 void setRoleData(const std::string& name, int level, bool isCreat = false);
 // Reports to the service that a character was made.
 void sendCreateRole(const std::string& name);
+void sendReturnMoney(const std::string& name);  // gold comes back to whoever played before, in some channels
+
+// The channel's own extension that the app was built with: `extension` in the configuration, none without
+// one.
+//   {"id": its name,
+//    "returnsGold": true,
+//    "callback": "haitui/callbackInfo.aspx",  the page of the service that hears of its payments
+//    "order": "{2}_{3}_{0}",                  {0} is the usual number, {1} one below 10000, {2} the channel,
+//    {3}
+//                                             the server
+//    "product": "false"}                      how it calls whatever is bought
+const Value& extension();
+// Tries a recharge that reaches no shop: the page around the game and the statistics are told of it.
+void pay(int yuan);
 
 // Reports what the player says to the channel, if it wants to know: its native side sets the handler.
 struct Chat {

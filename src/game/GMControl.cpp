@@ -2,15 +2,13 @@
 
 #include <algorithm>
 
-#include "base/Clock.h"
 #include "base/Config.h"
-#include "base/Log.h"
 #include "base/Text.h"
-#include "channel/TDUtil.h"
 #include "data/table/Definitions.h"
 #include "data/time/DateUtil.h"
 #include "data/time/ServerClock.h"
 #include "engine/Engine3D.h"
+#include "game/DoraruUtil.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "net/MobileConfig.h"
@@ -52,16 +50,7 @@ const Command addmem("addmem", [](const Words& words) {
   blocks.emplace_back(size_t(number(words, 0, 0, 512)) << 20, 1);
 });
 const Command maxtex("maxtex", [](const Words& words) { QuadBatch::mostTextures = number(words, 1, 1, 8); });
-// A recharge that reaches no shop: the services are told of it.
-const Command pay("pay", [](const Words& words) {
-  int yuan = number(words, 1, 1, 100'000);
-  Log::warn("支付失败");
-  TDUtil::onChargeRequest({.orderID = std::to_string(Clock::wall()),
-                           .iapID = "购买" + std::to_string(yuan * 100) + "元宝",
-                           .currencyAmount = double(yuan),
-                           .virtualCurrencyAmout = yuan * 100.,
-                           .paymentType = "商城"});
-});
+const Command pay("pay", [](const Words& words) { DoraruUtil::pay(number(words, 1, 1, 100'000)); });
 const auto nothing = [](const Words&) {};
 const Command payok("payok", nothing), text("text", nothing), text2("text2", nothing),
     debug("debug", nothing);

@@ -49,10 +49,10 @@ std::string RequestUtil::buildQuery(const Parameters& parameters) {
 }
 
 void RequestUtil::report(const std::string& page, const Parameters& parameters) {
-  std::string address = MobileConfig::server() + "phonetool/" + page + ".aspx";
+  std::string address = MobileConfig::server() + page + ".aspx";
   for (char mark = '?'; auto& [name, value] : parameters)
     address += std::exchange(mark, '&') + name + "=" + encodeComponent(value.s());
-  Http::get(address, {});
+  Http::get(address, on([] {}));
 }
 
 std::string RequestUtil::words(const Value& reply, const std::string& otherwise) {

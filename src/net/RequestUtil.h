@@ -16,7 +16,8 @@ Ref<HttpCall> reqInfo(const std::string& page, const Parameters& parameters, Han
 std::string words(const Value& reply, const std::string& otherwise);  // its `msg`, which not every one has
 inline constexpr const char* offline = "网络连接失败，请检查网络后重试";
 
-// Tells the service of something, in the plain encoding of the web. Nobody waits for an answer.
+// Tells the service of something, in the plain encoding of the web. Nobody waits for an answer. The page has
+// its folder in front.
 void report(const std::string& page, const Parameters& parameters);
 
 std::string buildQuery(const Parameters& parameters);

@@ -19,6 +19,8 @@ struct ServerConfig {
   inline static bool serverRest = false;     // it has, and waits for the character
   inline static std::string viduan;          // where the small client is to be had
   inline static std::string Anti_addiction;  // the page about it
+  inline static bool chatFace = true;        // codes in what others say are shown as faces
+  inline static bool isJSSDK = false;        // the page around the game takes the money
 };
 
 // The edition of a platform: 1 shows its privileges, yellow and blue diamonds, beside names.

@@ -182,6 +182,7 @@ void XuanJueOrChuangJueView::created() {
   const std::string name = roles.back().nickname;
   net_->selectRole(int(roles.size()) - 1);
   DoraruUtil::setRoleData(name, 1, true);
+  DoraruUtil::sendReturnMoney(name);
   DoraruUtil::sendCreateRole(name);
 }
 

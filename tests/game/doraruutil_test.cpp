@@ -1,0 +1,45 @@
+#include "game/DoraruUtil.h"
+
+#include <set>
+
+#include "base/Pattern.h"
+#include "channel/TDUtil.h"
+#include "format/Json.h"
+#include "net/MobileConfig.h"
+#include "support/InGame.h"
+
+struct OfAChannel : OnRealm {
+  OfAChannel() {
+    MobileConfig::reload();
+    MobileConfig::set("server", realm->url());
+    MobileConfig::set("pid", 35);
+    ServerConfig::isp = 7;
+  }
+  ~OfAChannel() override { MobileConfig::reload(); }
+};
+
+TEST_F(OfAChannel, tellsOfCharactersAndPaymentsAsItsExtensionWants) {
+  std::set<std::string> visited;
+  std::string orders;
+  realm->web->answer = [&](const WebServer::Request& request) {
+    visited.insert(request.path + " " + request.query.at("name"));
+    return WebServer::Answer{200, {}};
+  };
+  auto owner = make<Counted>();
+  TDUtil::receiver = on(owner.get(), [&](const std::string&, const std::string& what, const Value& told) {
+    if (what == "charge request") orders += told[0].s() + " " + told[1].s() + "\n";
+  });
+  TDUtil::onStart();
+  expectWarning("支付失败", true);
+  for (const char* extension :
+       {"null", R"({"id": "sdk", "returnsGold": true, "order": "{2}_{3}_{0}", "product": "false"})"}) {
+    MobileConfig::set("extension", *readJson(extension));
+    DoraruUtil::sendReturnMoney("沧澜");
+    DoraruUtil::pay(6);
+  }
+  DoraruUtil::sendCreateRole("小满");
+  EXPECT_TRUE(until([&] { return visited.size() == 2; }));
+  EXPECT_EQ(visited,
+            std::set<std::string>({"/haitui/Return_gold.aspx 沧澜", "/phonetool/create_log.aspx 小满"}));
+  EXPECT_FALSE(Pattern(R"(^\d+ 购买600元宝\n35_7_\d+ false\n$)").find(orders).empty()) << orders;
+}
