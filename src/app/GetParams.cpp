@@ -30,6 +30,11 @@ void GetParams(const Value& p) {
       ServerConfig::userID = p[key].s();
       break;
     }
+  if (p["jssdk"].b()) {  // another web service, or another app's place there
+    ServerConfig::isJSSDK = true;
+    for (const char* key : {"res", "appid", "payid", "server"})
+      if (const Value& other = p[std::string("mc_") + key]; other.b()) MobileConfig::set(key, other);
+  }
   ServerConfig::server = p["server"].s();
   ServerConfig::chatServer = p["chatserver"].s();
   ServerConfig::port = orElse(p["port"], 9201);

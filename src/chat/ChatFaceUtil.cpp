@@ -3,12 +3,16 @@
 #include <fmt/format.h>
 
 #include "base/Text.h"
+#include "base/Type.h"
 #include "engine/text/Signs.h"
+#include "net/ServerConfig.h"
 #include "ui/stage/PackMgr.h"
 
 namespace {
 
 using Signs::first;
+
+const Type& settings = Type::add("URLConfig").scripts().setting("chatFace", ServerConfig::chatFace);
 
 // Texts draw them from the picture "moods" of the newest pack.
 void prepare() {
@@ -38,6 +42,7 @@ std::string ChatFaceUtil::face(int number) {
 
 // "7/20" and "/2026" are numbers.
 std::string ChatFaceUtil::shown(std::string_view text) {
+  if (!ServerConfig::chatFace) return std::string(text);
   std::string line;
   for (size_t at; (at = text.find('/')) != text.npos;) {
     bool isCode = isDigit(text, at + 1) && isDigit(text, at + 2) && !isDigit(text, at + 3) &&
