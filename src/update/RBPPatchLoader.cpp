@@ -15,7 +15,8 @@
 std::string RBPPatchLoader::progressFile() const { return NRTUtils::appStoResolvePath(url_ + "_v.txt"); }
 
 void RBPPatchLoader::getProgress() {
-  auto json = readJson(NRTUtils::readString(progressFile()).value_or("[0,1]"));
+  auto json =
+      readJson(NRTUtils::readString(NRTUtils::appStoOrDirResolvePath(url_ + "_v.txt")).value_or("[0,1]"));
   byteLoaded = json ? std::max<int64_t>((*json)[0].l(), 0) : 0;
   byteTotal = json ? std::max<int64_t>((*json)[1].l(), 1) : 1;
 }
