@@ -10,6 +10,7 @@
 #include "base/Loop.h"
 #include "channel/LinuxHost.h"
 #include "channel/QuickMgr.h"
+#include "channel/TDUtil.h"
 #include "engine/BasicEngine3D.h"
 #include "gpu/GlGpu.h"
 #include "loader/GameLoader.h"
@@ -125,6 +126,7 @@ int play(Window& window, const GameLoader& loader) {
     Loop::step();
     window.pace(Front::frameRate());
   }
+  TDUtil::onExit();
   return 0;
 }
 
