@@ -12,6 +12,34 @@ PaihangVo readPlace(SimpleMsg& m, int type) {
   m.readInts(one.faction, one.value);
   return one;
 }
+
+// Some rankings have a name of their own on the bus.
+void announce(int type, const Rankings::Page& rows, int pages) {
+  auto tell = [&](std::string_view name) { EventControl::bus.SendEvent(name, {toValue(rows), pages}); };
+  switch (type) {
+    case Rankings::donated: return tell("setPaihangJuanxian");
+    case Rankings::warLevel: return tell("GuoZhan_dengjiRank");
+    case Rankings::trialPower:
+    case Rankings::trialStrongest: tell("fencepaihang"); break;
+    case Rankings::recharged: tell("chognzhi_paihang"); break;
+    case Rankings::festivalGems:
+    case Rankings::festivalSouls: tell("baoshiorhunzhu_rank"); break;
+  }
+  tell("setpaihang");
+}
+void announce(const PaihangVo& own) {
+  auto tell = [&](std::string_view name) { EventControl::bus.SendEvent(name, {toValue(own)}); };
+  if (own.type == Rankings::trialPower || own.type == Rankings::trialStrongest) tell("myfencepaihang");
+  if (own.type == Rankings::recharged) tell("my_chognzhi_paihang");
+  tell("Setmytop");
+}
+
+const EventNames names =
+    EventNames()
+        .does("s_paihanglist", [](int type, int faction, int first,
+                                  int last) { Rankings::list(type, faction, first, last, {}); })
+        .does("s_myindex", [](int type, int faction) { Rankings::own(type, faction, {}); });
+
 }  // namespace
 
 std::string Rankings::name(int type) {
@@ -25,7 +53,8 @@ void Rankings::list(int type, int faction, int first, int last, Handler<const Pa
   cmd.write(type).write(faction).write(first).write(last);
   askSurely(cmd, on([=](SimpleMsg& m) {
               constexpr size_t leastRecord = 8 + 2 + 8 * 4;
-              m.readInt();  // how many are on the list
+              constexpr int onPage = 10;
+              const int all = m.readAmount();
               Page page;
               for (int left = m.readCount(leastRecord); left > 0; --left) {
                 page.push_back(readPlace(m, type));
@@ -33,6 +62,7 @@ void Rankings::list(int type, int faction, int first, int last, Handler<const Pa
                 m.readInts(one.hlvl, one.nhlvl, one.blvl, one.nblvl, one.vip);
               }
               told(page);
+              announce(type, page, std::max((all + onPage - 1) / onPage, 1));
             }));
 }
 
@@ -43,6 +73,7 @@ void Rankings::own(int type, int faction, Handler<const PaihangVo&> told) {
               PaihangVo me = readPlace(m, type);
               m.readInts(me.vip);
               told(me);
+              announce(me);
             }))
       .quiet();
 }

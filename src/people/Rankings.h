@@ -2,6 +2,7 @@
 #include <string>
 #include <vector>
 
+#include "base/Field.h"
 #include "base/Handler.h"
 #include "base/Int64.h"
 
@@ -30,9 +31,16 @@ struct PaihangVo {
   std::string told;  // the name with its server
   int faction = 0, value = 0, vip = 0;
   int hlvl = 0, nhlvl = 0, blvl = 0, nblvl = 0;
+
+  static constexpr auto fields() {
+    return fieldsOf<&PaihangVo::type, &PaihangVo::index, &PaihangVo::id, &PaihangVo::name, &PaihangVo::told,
+                    &PaihangVo::faction, &PaihangVo::value, &PaihangVo::vip, &PaihangVo::hlvl,
+                    &PaihangVo::nhlvl, &PaihangVo::blvl, &PaihangVo::nblvl>();
+  }
 };
 
-// Who has come furthest, among all players of the server. The answer comes to who asked for it.
+// Who has come furthest, among all players of the server. The answer comes to who asked for it; scripts hear
+// all of them.
 //   Rankings::list(Rankings::recharged, 0, 1, 3, on<&View::show>(this));
 namespace Rankings {
 using enum PaihangVo::Type;

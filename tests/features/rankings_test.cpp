@@ -46,6 +46,19 @@ TEST_F(Ranked, whoeverAsksGetsHisOwnAnswer) {
   EXPECT_TRUE(until([&] { return told == "1顾长风62 2柳扶摇61 2云浅雪42 901"; })) << told;
 }
 
+// Some rankings have no window here, but a publisher's script may have one.
+TEST_F(Ranked, scriptsHearWhatTheyAskedFor) {
+  Value(realm->account("player")["roles"][0]).set("ranked", Value::object({{"8", 7000}}));
+  std::string told;
+  for (const char* name : {"setPaihangJuanxian", "setpaihang"})
+    EventControl::bus.pushMeagss(name,
+                                 on([&](const Values& values) { told += values[0][0]["value"].s() + " "; }));
+  EventControl::bus.pushMeagss("Setmytop", on([&](const Values& values) { told += values[0]["index"].s(); }));
+  EventControl::bus.SendEvent("s_paihanglist", {int(Rankings::donated), 0, 1, 3});
+  EventControl::bus.SendEvent("s_myindex", {int(Rankings::donated), 0});
+  EXPECT_TRUE(until([&] { return told == "7000 1"; })) << told;
+}
+
 TEST_F(Ranked, theChosenOneIsShownAndASecondTapSpeaksToHim) {
   UIopenManager::Open({"paihangbang"});
   auto& window = dynamic_cast<paihangbangUI&>(*UIopenManager::getDiaog("paihangbang"));
