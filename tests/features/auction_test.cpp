@@ -52,6 +52,15 @@ struct Auction : Screen, Owner {
 
 }  // namespace
 
+TEST_F(Auction, scriptsLookForThings) {
+  offer("云浅雪", stone, 3, 20);
+  offer("玄微子", token, 1, 50);
+  List& all = *open(0).buy->list_goumai;
+  EXPECT_TRUE(lists(all, "洗练石50 强化石20 "));
+  bus.SendEvent("s_paimaibyname", {"强化"});
+  EXPECT_TRUE(lists(all, "强化石20 "));
+}
+
 // Nobody asks for more than a thing may cost, nor sells more than he has, or what has no price; what nobody
 // took comes back.
 TEST_F(Auction, onePutsThingsOnOfferAndTakesThemDown) {
