@@ -11,6 +11,7 @@
 #include "game/GlobalVar.h"
 #include "game/SystemMagess.h"
 #include "game/UserData.h"
+#include "game/inWindow.h"
 #include "layout/chengweihuizhangUI.h"
 #include "layout/chuanghui_chuanghuiUI.h"
 #include "layout/chuanghui_xinjianUI.h"
@@ -191,9 +192,8 @@ class Hanghuituijian : public tishi_hanghuituijianUI {
   ServerName guild_;  // empty: there is none yet
 };
 
-const EventNames names = EventNames().does("s_h_list_tui", [](int page, int, int, int rows) {
-  if (auto* shown = dynamic_cast<Hanghuituijian*>(UIopenManager::getDiaog("tuijian"))) shown->ask(page, rows);
-});
+void askAgain(Hanghuituijian& window, int page, int, int rows) { window.ask(page, rows); }
+const EventNames names = EventNames().does("s_h_list_tui", inWindow("tuijian", askAgain));
 
 void propose() {
   if (!inGuild()) UIopenManager::Open({.type = "tuijian", .action = MenuParams::OPEN});

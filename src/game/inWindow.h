@@ -1,0 +1,13 @@
+#pragma once
+#include <functional>
+
+#include "game/UIopenManager.h"
+
+// What scripts do in a window, by a name of the bus; nothing before it was first opened.
+//   const EventNames names = EventNames().does("s_paimaimy", inWindow("paimaihang", askOwn));
+template <class Window, class... Args>
+auto inWindow(const char* name, void (*deed)(Window& window, Args... args)) {
+  return std::function([name, deed](Args... args) {
+    if (auto* window = dynamic_cast<Window*>(UIopenManager::getDiaog(name))) deed(*window, args...);
+  });
+}
