@@ -286,6 +286,15 @@ TEST_F(Visitor, keepsTheLampsAlight) {
 
   // The other one is watched by somebody else, for tokens.
   constexpr int token = 210200120, rank = 7, most = 120000;
+  auto chooseLongest = [this] {
+    auto& window = this->window<xiaoxi_fengmoUI>("Fengmoxiaoxi");
+    touch(*dynamic_cast<xiaoxi_fengmoSizesUI&>(*window.sizes->getCell(2)).lab_lingqu);
+  };
+  UIopenManager::Open({"Fengmoxiaoxi"});  // a link asks for no rank
+  chooseLongest();
+  EXPECT_TRUE(sees("VIP等级不够"));
+  UIopenManager::closeAll();
+  talk();
   emptyBag();
   character().give(token, 3);
   me.set("vip", rank);
@@ -293,8 +302,7 @@ TEST_F(Visitor, keepsTheLampsAlight) {
   tap("oneFinish");
   tap("close");
   tap("oneFinish");  // back before the keeper
-  auto& window = this->window<xiaoxi_fengmoUI>("Fengmoxiaoxi");
-  touch(*dynamic_cast<xiaoxi_fengmoSizesUI&>(*window.sizes->getCell(2)).lab_lingqu);
+  chooseLongest();
   EXPECT_TRUE(sees("可得经验 " + std::to_string(most))) << texts();
   EXPECT_EQ(character().count(token), 0);
   SendEvent(EventControl::zeroClear);  // all is told anew, but for that

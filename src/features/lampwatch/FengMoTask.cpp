@@ -74,6 +74,12 @@ std::string gains(const RobotRow& now, const RobotRow& next) {
                         skill.none() ? next.row["des"].s() : Definitions::getSkill(skill).name);
 }
 
+void waveComes(int wave) {
+  run.wave = wave;
+  SendEvent(updatefengmoexp);
+}
+const EventNames names = EventNames().does("returnfengmobo", waveComes);
+
 // What stands over a lamp: its level, and what the next one takes. A tap tells what that brings, the next one
 // raises it.
 class FengMobutView : public huodong_fengmotafangUI {
@@ -112,10 +118,7 @@ class FengMoControl : public BaseControl {
                }));
     pushMeagss(FengMoNpcAllLvl, on(this, [this] { ask(102005); }));
     pushMeagss(S_UseItemFengMo, on(this, [this] { ask(102006); }));
-    onReply(801002, on(this, [this](SimpleMsg& m) {
-              run.wave = m.readAmount();
-              changed();
-            }));
+    onReply(801002, on([](SimpleMsg& m) { bus.SendEvent("returnfengmobo", {m.readAmount()}); }));
     onReply(801017, on(this, [this](SimpleMsg& m) {
               run.experience = m.readAmount();
               m.readInt();
