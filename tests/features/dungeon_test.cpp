@@ -24,6 +24,7 @@
 #include "layout/renwuyindao_zhenyingUI.h"
 #include "layout/shengliUI.h"
 #include "layout/tishi_cangyanUI.h"
+#include "layout/ziziruviziUI.h"
 #include "quest/Dungeons.h"
 #include "quest/TaskDataManager.h"
 #include "quest/Tower.h"
@@ -239,6 +240,14 @@ TEST_F(Dungeons, ofTheTowerWaitForWhoeverIsTooWeak) {
   EXPECT_TRUE(soon([&] { return !RedDot::lit(hint); }));
   SendEvent(grown);
   EXPECT_TRUE(RedDot::lit(hint));
+
+  // A script shows him who lives further up.
+  UIopenManager::Open({"ZiziRuviZi"});
+  auto& window = dynamic_cast<ziziruviziUI&>(*UIopenManager::getDiaog("ZiziRuviZi"));
+  const std::string next = window.who->text();
+  bus.SendEvent("s_tongtiantiaoguan", {7});
+  EXPECT_EQ(window.clip_zj->text(), ErrorUtil::get("tower.floor", 7));
+  EXPECT_NE(window.who->text(), next);
 }
 
 TEST_F(Dungeons, sendWhoeverHasFailedHome) {
