@@ -19,6 +19,11 @@ using namespace EventControl;
 using namespace SequenceUtil;
 
 namespace {
+const EventNames names = EventNames()
+                             .also("setCangkubag", UPDATE_AFTER_ITEMCHANGE)
+                             .also("fubenfubendata", UPDATE_AFTER_ITEMCHANGE)
+                             .also("updateBagItemNum", UPDATE_AFTER_ITEMCHANGE);
+
 constexpr int fewCells = 35;  // that every bag has
 
 std::map<int, ItemDataManager::Items>& lists = GlobalVar::fresh<std::map<int, ItemDataManager::Items>>();

@@ -389,7 +389,6 @@ void ruin(int seq, int count, const std::vector<int>& levels, int kind) {
   ask(cmd);
 }
 const EventNames names = EventNames()
-                             .also("setCangkubag", UPDATE_AFTER_ITEMCHANGE)
                              .does("s_juanxian", move<giving>)
                              .does("s_tiqucangku", move<taking>)
                              .does("s_cuihuicangku", ruin)
