@@ -11,6 +11,7 @@
 #include "game/Feature.h"
 #include "game/GMControl.h"
 #include "game/GlobalVar.h"
+#include "game/UIopenManager.h"
 #include "game/UserData.h"
 #include "ui/UIImage.h"
 #include "ui/stage/App.h"
@@ -79,6 +80,7 @@ class Crowd : public BaseControl {
       if (--wait > 0) continue;
       wait = random(40, 140);
       int choice = random(0, 14);
+      user->anData().spd = choice > 8 ? 50 : 250;
       Point cell = user->pathPosition();
       if (choice > 11)
         user->addWalkSteps({{cell.x + 1, cell.y + 1}});
@@ -132,7 +134,8 @@ const Command mapdata("mapdata", [](const Words&) {
 
 // Many effects at once, of those that the callings' skills have.
 const Command addeff("addeff", [](const Words& words) {
-  constexpr int lasts = 600;  // frames
+  constexpr int lasts = 600;                 // frames
+  UIopenManager::closeDialog("mobileChat");  // it would cover them
   std::vector<std::string_view> names;
   for (auto [name, effect] : EffectUtil::packobj["eff"].items())
     if (name.starts_with("ZS_") || name.starts_with("FS_") || name.starts_with("DS_")) names.push_back(name);

@@ -132,10 +132,12 @@ TEST_F(Scene, whatADayBringsGoesWithIt) {
   expectWarning("no such layout");
   const auto controls = Feature::enter();
   const Value pack = std::exchange(EffectUtil::packobj, *readJson(R"({"eff": {"fern": []}})"));
-  GMControl::instance->Cheek("@add fern", true);
-  EXPECT_EQ(there(), "moths fern ");
-  GMControl::instance->Cheek("@delete", true);
-  EXPECT_EQ(there(), "moths ");
+  for (bool byKey : {false, true}) {
+    GMControl::instance->Cheek("@add fern", true);
+    EXPECT_EQ(there(), "moths fern ");
+    byKey ? App::stage.SendEvent("delete") : void(GMControl::instance->Cheek("@delete", true));
+    EXPECT_EQ(there(), "moths ");
+  }
   EffectUtil::packobj = pack;
 }
 

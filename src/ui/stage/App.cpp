@@ -76,6 +76,8 @@ void pressed(Key key, bool shift) {
     input->key(key, shift);
   else if (key == Key::back)
     App::stage.SendEvent(App::BACK);
+  else if (key == Key::remove)
+    App::stage.SendEvent("delete");
 }
 void leaveDevice() { Instance3D::clearTexture(); }  // in the background that is all there is
 }  // namespace
