@@ -1,7 +1,7 @@
 #pragma once
 #include "loader/GameModule.h"
 #include "loader/Mloading.h"
-#include "platform/Http.h"
+#include "loader/URLMonitor.h"
 
 // From the program's start to the game's: splash pictures, the app's own version, the list of servers, the
 // versions of the files, the game module. Whatever goes wrong ends in a text and a way on.
@@ -19,6 +19,7 @@ class GameLoader : public Counted {
   void deviceTold();
   void checkVersion();
   void versionArrived(const Value& reply);
+  void offer(const std::string& text, const std::string& address, bool forced, bool isNotice = false);
   void serverList();
   void serversArrived(const Value& answer);
   void resourceVersions();
@@ -34,6 +35,7 @@ class GameLoader : public Counted {
   BasicEngine3D& engine_;
   Value parameters_, servers_;
   Ref<Mloading> lod_;
+  const Ref<URLMonitor> monitor_ = make<URLMonitor>();
   Ref<UIImage> splash_;
   Ref<Counted> game_;
 };

@@ -4,56 +4,69 @@
 #include "ui/UIButton.h"
 #include "ui/stage/App.h"
 
+struct Malert::UIAlertStyle {
+  const char *bg, *btna, *btnb;     // pictures
+  double imagew, imageh, tfy, tfh;  // the box, and where its text stands
+  double btny, buttonWidth, apart;  // `apart`: of two buttons each from the middle
+};
+
 namespace {
-constexpr double boxWidth = 498, boxHeight = 395, heading = 90, buttonWidth = 190, buttonHeight = 68;
-}
+constexpr double buttonHeight = 68, margin = 50;
+std::string picture(const char* name) { return std::string("assets/loading_m/") + name + ".wdp"; }
+}  // namespace
+
+const Malert::UIAlertStyle Malert::usual{"xiaoxi", "buta", "butb", 498, 395, 90, 197, 291, 190, 119},
+    Malert::notice{"gonggao/bg", "gonggao/qd", "gonggao/qx", 1039, 625, 105, 400, 520, 216, 150};
 
 Malert::Malert(const std::string& text, const std::string& ok, Handler<> sure, const std::string& cancel,
-               Handler<> cancelled) {
+               Handler<> cancelled, bool isNotice) {
+  text_->setAlign("center");
+  text_->setWordWrap(true);
+  text_->setSize(26);
+  text_->setLeading(8);
+  text_->setColor(Colors::text);
+  text_->setX(margin);
+  text_->setWidth(usual.imagew - 2 * margin);
+  setText(text);
+  if (isNotice || text_->textHeight() > usual.tfh) style_ = &notice;
+  text_->setWidth(style_->imagew - 2 * margin);
+  text_->setY(style_->tfy + std::max(0.0, (style_->tfh - text_->textHeight()) / 2));
+  text_->setHeight(text_->textHeight() + 4);
+
   dim_->setColor(0x120D13);
   dim_->setAlpha(0.6);
   addChild(dim_);
   addChild(box_);
   auto panel = make<UIImage>("white");
   panel->setColor(0x241A24);
-  panel->setSize(boxWidth, boxHeight);
+  panel->setSize(style_->imagew, style_->imageh);
   panel->standsIn = true;
-  panel->loadSkin("assets/loading_m/xiaoxi.wdp",
-                  on(panel.get(), [panel = panel.get()] { panel->setColor(0xFFFFFF); }));
+  panel->loadSkin(picture(style_->bg), on(panel.get(), [panel = panel.get()] { panel->setColor(0xFFFFFF); }));
   box_->addChild(panel);
-  text_->setAlign("center");
-  text_->setWordWrap(true);
-  text_->setSize(26);
-  text_->setLeading(8);
-  text_->setColor(Colors::text);
-  text_->setX(50);
-  text_->setWidth(boxWidth - 100);
-  setText(text);
-  text_->setY(heading + std::max(0.0, (boxHeight - heading - buttonHeight - 40 - text_->textHeight()) / 2));
-  text_->setHeight(text_->textHeight() + 4);
   box_->addChild(text_);
-  double middle = (boxWidth - buttonWidth) / 2, apart = cancel.empty() ? 0 : buttonWidth / 2 + 24;
-  if (!cancel.empty()) addButton("assets/loading_m/butb.wdp", cancel, middle - apart, std::move(cancelled));
-  addButton("assets/loading_m/buta.wdp", ok, middle + apart, std::move(sure));
+  const double apart = cancel.empty() ? 0 : style_->apart;
+  if (apart) addButton(style_->btnb, cancel, -apart, std::move(cancelled));
+  addButton(style_->btna, ok, apart, std::move(sure));
   App::stage.pushMeagss(App::RESIZE, on<&Malert::place>(this));
   place();
 }
 
-void Malert::addButton(const std::string& picture, const std::string& label, double x, Handler<> handler) {
+// So far from the middle.
+void Malert::addButton(const char* name, const std::string& label, double x, Handler<> handler) {
   auto button = make<UIButton>();
-  button->setX(x);
-  button->setY(boxHeight - buttonHeight - 36);
-  auto draw = [button = button.get()](const std::string& skin, uint32_t color) {
+  button->setX((style_->imagew - style_->buttonWidth) / 2 + x);
+  button->setY(style_->btny);
+  auto draw = [width = style_->buttonWidth, button = button.get()](const std::string& skin, uint32_t color) {
     button->setSkin(skin);
     button->setStateNum(1);
     button->image->setColor(color);
-    button->setWidth(buttonWidth);
+    button->setWidth(width);
     button->setHeight(buttonHeight);
   };
   draw("white", 0x7A3B34);  // until the picture is there, and if it never comes
   button->image->standsIn = true;
-  button->image->loadSkin(picture, on(button.get(), [draw, picture, image = button->image.get()] {
-                            draw(picture, 0xFFFFFF);
+  button->image->loadSkin(picture(name), on(button.get(), [draw, name, image = button->image.get()] {
+                            draw(picture(name), 0xFFFFFF);
                             image->setSizeGrid({27, 27, 27, 27});
                           }));
   button->setLabelSize(27);
@@ -74,6 +87,6 @@ void Malert::setScene(Scene3D* scene) {
 void Malert::place() {
   dim_->setWidth(StageObj::stageWidth());
   dim_->setHeight(StageObj::stageHeight());
-  box_->setX((StageObj::stageWidth() - boxWidth) / 2);
-  box_->setY((StageObj::stageHeight() - boxHeight) / 2);
+  box_->setX((StageObj::stageWidth() - style_->imagew) / 2);
+  box_->setY((StageObj::stageHeight() - style_->imageh) / 2);
 }

@@ -3,13 +3,14 @@
 #include "ui/UILabel.h"
 
 // A message that keeps everything else from being touched. It needs no picture pack, so it can be shown when
-// nothing else works. Its owner adds it to the screen; a button takes it off and then tells.
+// nothing else works. Its owner adds it to the screen; a button takes it off and then tells. What the
+// publisher has to say at length, and whatever else is too long, comes on a large board.
 //   auto box = make<Malert>("资源下载失败，请检查网络并重试", "重试", on<&Start::again>(this));
 //   App::addChild(box);
 class Malert : public UIBase3D {
  public:
   Malert(const std::string& text, const std::string& ok, Handler<> sure, const std::string& cancel = {},
-         Handler<> cancelled = {});
+         Handler<> cancelled = {}, bool isNotice = false);
 
   void setText(const std::string& text) { text_->setText(text); }
 
@@ -17,9 +18,12 @@ class Malert : public UIBase3D {
   inline static std::string showing;  // the text that waits for an answer, "" for none
 
  private:
-  void addButton(const std::string& picture, const std::string& label, double x, Handler<> handler);
+  void addButton(const char* name, const std::string& label, double x, Handler<> handler);
   void place();
 
+  struct UIAlertStyle;
+  static const UIAlertStyle usual, notice;
+  const UIAlertStyle* style_ = &usual;
   const Ref<UIImage> dim_ = make<UIImage>("white");
   const Ref<UIBase3D> box_ = make<UIBase3D>();
   const Ref<UILabel> text_ = make<UILabel>();

@@ -1,0 +1,32 @@
+#include "loader/URLMonitor.h"
+
+#include "base/Loop.h"
+
+void URLMonitor::start(const std::string& address) {
+  address_ = address;
+  ask();
+}
+
+void URLMonitor::ask() {
+  constexpr int pause = 500;  // milliseconds: a phone without a network says so at once
+  stop();
+  HttpRequest request;
+  request.url = address_;
+  request.progress = on<&URLMonitor::answered>(this);  // its first bytes will do
+  call_ =
+      Http::send(std::move(request), on(this, [this](HttpReply& reply) {
+                   reply.status ? answered() : void(Loop::timer.doOnce(pause, on<&URLMonitor::ask>(this)));
+                 }));
+}
+
+void URLMonitor::answered() {
+  stop();
+  available = true;
+  status();
+}
+
+void URLMonitor::stop() {
+  Loop::timer.clearTimer(on<&URLMonitor::ask>(this));
+  if (call_) call_->cancel();
+  call_ = nullptr;
+}

@@ -1,0 +1,21 @@
+#pragma once
+#include "platform/Http.h"
+
+// Asks an address until anybody answers there, and tells it once.
+class URLMonitor : public Counted {
+ public:
+  ~URLMonitor() override { stop(); }
+
+  Handler<> status;
+  bool available = false;
+
+  void start(const std::string& address);
+  void stop();
+
+ private:
+  void ask();
+  void answered();
+
+  std::string address_;
+  Ref<HttpCall> call_;
+};
