@@ -28,7 +28,11 @@ std::string P2PLogServer::createMsg(const Value& data, Code code) const {
 }
 
 void P2PLogServer::announce() {
-  std::erase_if(users_, [](const User& one) { return Clock::now() - one.heard > patience; });
+  std::erase_if(users_, [this](User& one) {
+    one.online = Clock::now() - one.heard <= patience;
+    if (!one.online) removeuser(one);
+    return !one.online;
+  });
   Value info = Value::object(
       {{"name", OS::description() + " " + MobileConfig::applicationId}, {"isClient", isClient_}});
   group_->sendAll(createMsg(info, CODE_USER_INFO));
@@ -56,16 +60,27 @@ void P2PLogServer::received(const PeerSocket::Peer& from, std::string_view messa
   if (!read || (*read)["sender"].s() == id_) return;
   const Value& told = (*read)["data"];
   auto user = std::ranges::find(users_, from, &User::user);
-  if (told["code"].i() == CODE_TXT && user != users_.end()) addtxt(*user, told["data"].s());
+  if (told["code"].i() == CODE_TXT && user != users_.end()) {
+    if (user->msgs.size() == kept) user->msgs.pop_front();
+    user->msgs.push_back(told["data"].s());
+    addtxt(*user, user->msgs.back());
+  }
   if (told["code"].i() != CODE_USER_INFO) return;
-  User now{from, told["data"]["name"].s(), told["data"]["isClient"].b(), Clock::now()};
+  User now{.user = from,
+           .name = told["data"]["name"].s(),
+           .isClient = told["data"]["isClient"].b(),
+           .heard = Clock::now()};
   if (user != users_.end()) {
-    now.next = user->next;
-    return void(*user = now);
+    user->heard = now.heard;
+    if (now.name == user->name && now.isClient == user->isClient) return;
+    user->name = now.name;
+    user->isClient = now.isClient;
+    return updateinfo(*user);
   }
   if (users_.size() == everybody) return;
   if (!now.isClient && std::ranges::count(users_, false, &User::isClient) == viewers) return;
   users_.push_back(now);
+  adduser(users_.back());
   Loop::timer.doFrameOnce(1, on<&P2PLogServer::answer>(this));  // one for all who came in this one
   Loop::timer.doFrameLoop(1, on<&P2PLogServer::tell>(this));
 }

@@ -18,10 +18,14 @@ class P2PLogServer : public Counted {
     PeerSocket::Peer user;
     std::string name;
     bool isClient = true;
-    int64_t heard = 0;  // by Clock::now()
-    size_t next = 0;    // the number of the line that he gets next
+    bool online = true;
+    std::deque<std::string> msgs = {};  // his newest lines
+    int64_t heard = 0;                  // by Clock::now()
+    size_t next = 0;                    // the number of the line that he gets next
   };
-  Handler<const User&, const std::string&> addtxt;           // somebody's line
+  Handler<const User&> adduser, removeuser,
+      updateinfo;                                   // somebody came, went, or says that he is another one
+  Handler<const User&, const std::string&> addtxt;  // somebody's line
   const std::vector<User>& users() const { return users_; }  // who is there, without oneself
 
   static constexpr int usualPort = 30303;

@@ -26,4 +26,12 @@ TEST(PeerLog, reachesViewersAlone) {
   EXPECT_TRUE(until([&] { return read == "+early"; })) << read;
   game->send("late");
   EXPECT_TRUE(until([&] { return read == "+early+late"; })) << read;
+
+  read.clear();
+  viewer->removeuser =
+      on([&](const P2PLogServer::User& user) { read += user.msgs.back() + " was his last"; });
+  game = nullptr;
+  auto gone = [&] { return !read.empty(); };
+  EXPECT_TRUE(until(gone) || until(gone));  // some ten seconds
+  EXPECT_EQ(read, "late was his last");
 }
