@@ -3,7 +3,9 @@
 bool Recorder::start() {
   microphone_->frame = on<&Recorder::heard>(this);
   if (!server_->listen() || !microphone_->start()) return false;
-  server_->accepts = [this](const RtmpClient& client) { return client.port() == publisher_->port(); };
+  server_->onConnect = on(this, [this](RtmpClient& client) {
+    client.info.port == publisher_->port() ? client.acceptConnection() : client.rejectConnection();
+  });
   server_->streams->closeRecordStream = on<&Recorder::ended>(this);
   publisher_->lost = on(this, [this] { lost(); });
   publisher_->publish(server_->port(), "fla");

@@ -1,20 +1,31 @@
 #pragma once
+#include <fstream>
+
 #include "base/Bytes.h"
+#include "base/Ref.h"
 #include "base/Result.h"
 
-// A recording in the FLV format, in memory. Its times are those at which the pieces came.
-struct FlvWriter {
+// A recording in the FLV format. Its times are those at which the pieces came.
+class FlvWriter : public Counted {
+ public:
   enum Tag { audio = 8, video = 9 };
+
+  explicit FlvWriter(bool isToMem = true) : isToMem_(isToMem) {}
 
   Bytes mByteArray;      // the file, whole after close()
   double mDuration = 0;  // in seconds, after close()
 
-  FlvWriter();
+  // Long ones need no memory: they go into a file of that name in storage, where that is possible.
+  void create(const std::string& streamName);
   void write(int tag, ByteView data);
   void close();
 
  private:
-  int64_t created_, start_ = -1;
+  void put(ByteView bytes);
+
+  const bool isToMem_;
+  std::fstream file_;
+  int64_t created_ = 0, start_ = -1;
   uint32_t mPreTagSize_ = 0;
   bool mHasAudio_ = false, mHasVideo_ = false;
 };

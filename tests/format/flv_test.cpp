@@ -4,6 +4,7 @@
 #include "format/Amf0.h"
 #include "format/Json.h"
 #include "platform/Crypto.h"
+#include "platform/NRTUtils.h"
 #include "support/support.h"
 
 TEST(Amf0, readsWhatItWritesAndWhatOthersWrite) {
@@ -32,15 +33,21 @@ TEST(Amf0, readsWhatItWritesAndWhatOthersWrite) {
 }
 
 TEST(Flv, recordsByTheClock) {
-  FlvWriter file;
+  NRTUtils::setFolders("/nowhere/", testing::TempDir() + "flv/", "1.0");
+  FlvWriter file, onDisk(false);
+  file.create("clip");
+  onDisk.create("long");
   Clock::advance(250);
   for (size_t size : {20, 20, 30}) {
     file.write(FlvWriter::audio, Bytes(size, Flv::speech));
+    onDisk.write(FlvWriter::audio, Bytes(size, Flv::speech));
     file.write(18, Bytes(5));
     Clock::advance(1500);
   }
   file.close();
+  onDisk.close();
   EXPECT_EQ(file.mDuration, 4.75);
+  EXPECT_EQ(NRTUtils::readByte(NRTUtils::appStoResolvePath("long.flv")), file.mByteArray);
   ASSERT_EQ(file.mByteArray.size(), 124u);
   EXPECT_EQ(Crypto::hex(ByteView(file.mByteArray).first(24)),
             "464c56010400000009000000000800001400000000000000");
@@ -48,7 +55,9 @@ TEST(Flv, recordsByTheClock) {
 
   EXPECT_EQ(Flv::sound(file.mByteArray)->size(), 19u + 19 + 29);
   EXPECT_EQ(Flv::sound(ByteView(file.mByteArray).first(100))->size(), 19u + 19);  // cut off
-  FlvWriter empty, other;
+  FlvWriter empty, other(false);
+  empty.create("");
+  other.create("../elsewhere");  // nowhere but in memory
   empty.close();
   EXPECT_EQ(empty.mByteArray[4], 0);
   EXPECT_FALSE(Flv::sound(empty.mByteArray));

@@ -2,6 +2,7 @@
 
 #include "base/Loop.h"
 #include "format/Amf0.h"
+#include "format/Json.h"
 #include "net/rtmp/Publisher.h"
 #include "net/rtmp/RtmpServer.h"
 #include "platform/Crypto.h"
@@ -74,6 +75,18 @@ TEST(Rtmp, cutsMessagesIntoPiecesThatArriveAnyhow) {
   }
 }
 
+TEST(Rtmp, sendsObjectsOnlyToThoseWhoReadThem) {
+  const Value object = Value::object({{"lamp", Value::list({1, "x"})}});
+  for (auto [encoding, sent] : {std::pair(0, ""), {3, R"({"lamp":[1,"x"]})"}}) {
+    RtmpPacket packet{.objectEncoding = uint32_t(encoding)};
+    for (const Value& value : {Value(2.5), object, Value(true)}) packet.writeObject(value);
+    EXPECT_EQ(packet.readObject().d(), 2.5);
+    if (encoding) EXPECT_EQ(writeJson(packet.readObject()), sent);
+    EXPECT_TRUE(packet.readObject().b());
+    EXPECT_EQ(packet.position, packet.rtmpBody.size());
+  }
+}
+
 TEST_F(Recording, isWholeWhenItsPublisherStopsOrIsGone) {
   Ref<Publisher> speaker = publisher();
   for (int i = 0; i < 3; ++i) speaker->audio(Bytes(105, Flv::speech));  // frames of sound are all alike
@@ -93,7 +106,7 @@ TEST_F(Recording, isWholeWhenItsPublisherStopsOrIsGone) {
 
 TEST_F(Recording, ofStrangersIsRefused) {
   expectWarning("a stranger");
-  server->accepts = [](const RtmpClient&) { return false; };
+  server->onConnect = on([](RtmpClient& client) { client.rejectConnection(); });
   Ref<Publisher> stranger = publisher();
   stranger->audio(Bytes(50, Flv::speech));
   EXPECT_TRUE(until([&] { return lost == 1; }));

@@ -1,7 +1,5 @@
 #include "net/rtmp/Publisher.h"
 
-#include "format/Amf0.h"
-
 namespace {
 enum Transaction { none, connecting, creating };
 constexpr size_t block = ClientHandShake::block;
@@ -55,10 +53,7 @@ void Publisher::recv(RtmpPacket& packet) {
 
 void Publisher::command(const char* name, double transaction, std::initializer_list<Value> arguments,
                         bool ofStream) {
-  ByteWriter out(true);
-  for (const Value& value : {Value(name), Value(transaction), Value()}) writeAmf0(out, value);
-  for (const Value& value : arguments) writeAmf0(out, value);
-  RtmpPacket packet{.rtmpBodyType = RtmpPacket::command, .rtmpBody = std::move(out.data)};
+  RtmpPacket packet = RtmpPacket::invoke(name, transaction, arguments);
   ofStream ? send(std::move(packet)) : socket_->send(encoder_.process(packet));
 }
 

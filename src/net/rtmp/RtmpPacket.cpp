@@ -1,13 +1,17 @@
 #include "net/rtmp/RtmpPacket.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 
+#include "base/Log.h"
 #include "format/Amf0.h"
 #include "format/Amf3.h"
 
 namespace {
 constexpr int headerSizes[] = {12, 8, 4, 1};  // by type, with the first byte
 constexpr uint32_t soundChunk = 65, otherChunk = 128;
+constexpr uint8_t toAmf3 = 0x11;  // before a value of the newer encoding
 
 uint32_t chunkOf(uint32_t type) { return type == RtmpPacket::audio ? soundChunk : otherChunk; }
 
@@ -17,8 +21,33 @@ void u24(Bytes& out, uint32_t number) {
 }
 }  // namespace
 
+RtmpPacket RtmpPacket::invoke(std::string_view name, double transaction, const Values& arguments) {
+  ByteWriter out(true);
+  for (const Value& value : {Value(name), Value(transaction), Value()}) writeAmf0(out, value);
+  for (const Value& value : arguments) writeAmf0(out, value);
+  return {.rtmpBodyType = command, .rtmpBody = std::move(out.data)};
+}
+
+std::string RtmpPacket::toString() const {
+  return fmt::format("rtmpChannel = {}, type = {}, size = {}, time = {}, stream = {}", rtmpChannel,
+                     rtmpBodyType, rtmpBody.size(), streamTimeStamp, streamChannel);
+}
+
+void RtmpPacket::writeObject(const Value& value) {
+  const bool isPlain =
+      value.none() || value.isText() || value.isNumber() || value.kind() == Value::Kind::boolean;
+  if (!isPlain && objectEncoding != 3) return;
+  ByteWriter out(true);
+  if (isPlain) {
+    writeAmf0(out, value);
+  } else {
+    out.u8(toAmf3);
+    out.bytes(writeAmf3(value));
+  }
+  rtmpBody.insert(rtmpBody.end(), out.data.begin(), out.data.end());
+}
+
 Value RtmpPacket::readObject() {
-  constexpr uint8_t toAmf3 = 0x11;
   if (position >= rtmpBody.size()) return {};
   ByteReader in(rtmpBody, true);
   in.seek(position);
@@ -90,11 +119,10 @@ void RtmpDecoder::readHeader(int type) {
 }
 
 Bytes RtmpEncoder::process(const RtmpPacket& packet) {
-  constexpr uint32_t control = 2;  // always with a whole header
   uint32_t channel = packet.rtmpChannel & 63, size = uint32_t(packet.rtmpBody.size());
   Last& last = last_[channel];
   int type = 0;
-  if (channel != control && last.stream == packet.streamChannel) {
+  if (channel != RtmpPacket::controls && last.stream == packet.streamChannel) {
     type = 1;
     if (last.type == packet.rtmpBodyType && last.size == size)
       type = last.time == packet.streamTimeStamp ? 3 : 2;
@@ -126,10 +154,12 @@ Bytes ClientHandShake::process(Bytes& input) {
     for (int i = 0; i < 2; ++i) answer.insert(answer.end(), input.begin() + 1, input.begin() + 1 + block);
     take(1 + block);
     step_ = 2;
+    Log::log("RTMP握手步骤(HandShake step) 1");
   }
   if (step_ == 2 && input.size() >= block) {
     take(block);
     step_ = 3;
+    Log::log("RTMP握手步骤(HandShake step) 2");
   }
   return answer;
 }

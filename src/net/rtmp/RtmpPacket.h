@@ -3,17 +3,24 @@
 #include <unordered_map>
 
 #include "base/Bytes.h"
-#include "base/Value.h"
+#include "base/Field.h"
+#include "base/Function.h"
 
 // One message between media programs.
 struct RtmpPacket {
   enum Type : uint8_t {
     acknowledgement = 3,
+    userControl = 4,
+    windowSize = 5,
+    peerBandwidth = 6,
     audio = 8,
     video = 9,
     command3 = 17,  // for peers that announced the encoding 3: one byte more in front
     command = 20,
+    aggregate = 22,
   };
+
+  static constexpr uint32_t controls = 2;  // the chunk stream of whatever is about the connection itself
 
   uint32_t rtmpChannel = 3;  // the chunk stream: 0 to 63
   uint32_t rtmpBodyType = 0;
@@ -22,8 +29,17 @@ struct RtmpPacket {
   uint32_t objectEncoding = 0;
   Bytes rtmpBody;
 
+  static constexpr auto fields() {
+    return fieldsOf<&RtmpPacket::rtmpChannel, &RtmpPacket::rtmpBodyType, &RtmpPacket::streamTimeStamp,
+                    &RtmpPacket::streamChannel, &RtmpPacket::rtmpBody>();
+  }
+  static RtmpPacket invoke(std::string_view name, double transaction, const Values& arguments = {});
+
   // The next value of the body; none behind the last. One that cannot be read turns `whole` false for good.
   Value readObject();
+  // Puts one at its end. Objects and lists are left out unless the peer has announced the encoding 3.
+  void writeObject(const Value& value);
+  std::string toString() const;  // a line for the log
   size_t position = 0;
   bool whole = true;
 };

@@ -1,32 +1,59 @@
 #pragma once
-#include <functional>
-
 #include "net/rtmp/Stream.h"
 #include "platform/Socket.h"
 
 class RtmpServer;
+
+// What is known of a client, most of it from its own "connect".
+struct ClientInfo {
+  std::string address;
+  int port = 0;            // the other side's
+  bool connected = false;  // the server wants it
+  std::string id;
+  int objectEncoding = 0;
+  std::string application, blazeVersion, swfURL, tcURL, pageURL;
+
+  static constexpr auto fields() {
+    return fieldsOf<&ClientInfo::address, &ClientInfo::port, &ClientInfo::connected, &ClientInfo::id,
+                    &ClientInfo::objectEncoding, &ClientInfo::application, &ClientInfo::blazeVersion,
+                    &ClientInfo::swfURL, &ClientInfo::tcURL, &ClientInfo::pageURL>();
+  }
+};
 
 // One connection to the server.
 class RtmpClient : public RtmpPeer {
  public:
   RtmpClient(RtmpServer& server, Ref<Socket> socket);
 
-  int port() const { return socket_->peerPort(); }  // the other side's
-  bool isConnected() const { return socket_->isConnected(); }
+  ClientInfo info;
+  std::string toString() const;  // all but its id
+
+  void acceptConnection();
+  void rejectConnection();
+  void closeConnection();
+  void close();  // without a word
+
+  void send(ByteView bytes) { socket_->send(bytes); }
   void sendPacket(const RtmpPacket& packet) override;
+  // Tells it what has become of a stream: "NetStream.Pause.Notify". `time` is that of a seek.
+  void status(uint32_t stream, const std::string& code, double transaction = 0, uint32_t time = 0);
+  void sendBWDoneMessage() { sendPacket(RtmpPacket::invoke("onBWDone", 0)); }
+  void sendBindInMessage(uint32_t size) { control(RtmpPacket::windowSize, size); }
+  void sendBindOutMessage(uint32_t size) { control(RtmpPacket::peerBandwidth, size); }
+  void sendPingMessage(int event, uint32_t value, int second = -1, int third = -1);  // -1: left out
 
  private:
   void received();
   void closed();
+  void leave();
   void recv(RtmpPacket& packet);
   void onRecvDataPakcet(RtmpPacket& packet);
   void onConnect(const Value& about);
   void onPublish(uint32_t stream, double transaction, const std::string& name, const std::string& type);
   void onPlay(uint32_t stream, double transaction, const std::string& name);
   void onCloseStream(uint32_t stream, double transaction);
-  void answer(const char* name, double transaction, const Value& argument, uint32_t channel = 3,
-              uint32_t stream = 0);
-  void status(double transaction, const char* code, uint32_t channel, uint32_t stream);
+  void connection(const char* outcome, double transaction = 0);
+  void control(RtmpPacket::Type type, uint32_t number);
 
   RtmpServer& server_;
   Ref<Socket> socket_;
@@ -34,8 +61,6 @@ class RtmpClient : public RtmpPeer {
   RtmpDecoder decoder_;
   RtmpEncoder encoder_;
   uint32_t bytesIn_ = 0;  // since it was accepted
-  uint32_t objectEncoding_ = 0;
-  bool connected_ = false;  // the server wants it
 };
 
 // A small media server (RTMP) inside the app, on this machine's loopback address alone. It records what is
@@ -43,12 +68,22 @@ class RtmpClient : public RtmpPeer {
 class RtmpServer : public Counted {
  public:
   static constexpr int usualPort = 1935;
+  static std::string getVersion() { return "chilan voice 1.0"; }
 
   bool listen(int port = usualPort);  // any free one when that is taken
   int port() const { return door_->port(); }
+  void close();  // puts everybody out
 
-  std::function<bool(const RtmpClient&)> accepts;  // any program on the device can knock; unset: all
+  // Any program on the device can knock. Whoever listens to onConnect accepts or rejects; else all are taken.
+  Handler<RtmpClient&> onConnect, onDisconnect;
+  Handler<RtmpServer&> onAppStart, onAppStop;
+
   Ref<Stream> streams = make<Stream>();
+
+  // To every client: bytes as they are, a message, or a command with its arguments.
+  void broadcast(const Bytes& bytes);
+  void broadcastPacket(const RtmpPacket& packet);
+  void broadcastMsg(const std::string& name, const Values& arguments);
 
  private:
   friend class RtmpClient;

@@ -1,5 +1,15 @@
 #include "net/rtmp/Stream.h"
 
+#include "base/Type.h"
+
+static const Type& type =
+    Type::add<Stream>("Stream")
+        .scripts()
+        .field<&Stream::isToMem>("isToMem")
+        .handler<&Stream::beforeCreateRecordStream>("beforeCreateRecordStream")
+        .handler<&Stream::closeRecordStream>("closeRecordStream")
+        .method<&Stream::createRecordStreamWithFlvWriter>("createRecordStreamWithFlvWriter");
+
 uint32_t Stream::createStream(RtmpPeer& client) {
   constexpr uint32_t highest = 65535;
   do mMaxID_ = mMaxID_ % highest + 1;
@@ -30,7 +40,14 @@ void Stream::publishStream(uint32_t id, const std::string& name, bool record) {
       player.publishStreamID = id;
       stream.playStreamIDs.push_back(other);
     }
-  if (record) mRecordStreamMap_.try_emplace(id);
+  if (!record) return;
+  beforeCreateRecordStream(id, name);
+  if (!mRecordStreamMap_.contains(id)) createRecordStreamWithFlvWriter(id, name, *make<FlvWriter>(isToMem));
+}
+
+void Stream::createRecordStreamWithFlvWriter(uint32_t id, const std::string& name, FlvWriter& writer) {
+  mRecordStreamMap_[id] = &writer;
+  writer.create(name);
 }
 
 void Stream::playStream(uint32_t id, const std::string& name) {
@@ -54,14 +71,14 @@ void Stream::broadcastStream(RtmpPacket& packet) {
       player->streamClient->sendPacket(packet);
     }
   packet.streamChannel = id;
-  if (stream->publishType) mRecordStreamMap_.at(id).write(int(packet.rtmpBodyType), packet.rtmpBody);
+  if (stream->publishType) mRecordStreamMap_.at(id)->write(int(packet.rtmpBodyType), packet.rtmpBody);
 }
 
 void Stream::endRecord(uint32_t id) {
   auto record = mRecordStreamMap_.extract(id);
   if (!record) return;
-  record.mapped().close();
-  closeRecordStream(record.mapped());
+  record.mapped()->close();
+  closeRecordStream(*record.mapped());
 }
 
 void Stream::closeStream(uint32_t id) {

@@ -26,6 +26,10 @@ struct StreamInfo {
 class Stream : public Counted {
  public:
   Handler<FlvWriter&> closeRecordStream;  // a recording is whole
+  // One begins, under that name. Who wants it elsewhere gives it a writer of his own now.
+  Handler<uint32_t, const std::string&> beforeCreateRecordStream;
+  void createRecordStreamWithFlvWriter(uint32_t id, const std::string& name, FlvWriter& writer);
+  bool isToMem = true;  // else in files, for long ones
 
   uint32_t createStream(RtmpPeer& client);
   StreamInfo* find(uint32_t id);
@@ -42,5 +46,5 @@ class Stream : public Counted {
 
   uint32_t mMaxID_ = 1;
   std::map<uint32_t, StreamInfo> mStreamInfoMap_;
-  std::map<uint32_t, FlvWriter> mRecordStreamMap_;
+  std::map<uint32_t, Ref<FlvWriter>> mRecordStreamMap_;
 };
