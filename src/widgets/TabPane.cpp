@@ -28,6 +28,8 @@ TabPane::TabPane(Tab& tabs, std::string window, Box* page)
     }
     entries_.push_back({button, !has ? -1 : page ? pages[i].index : int(i), button->label()});
   }
+  if (entries_.size() > 1)
+    gap_ = entries_[1].button->x() - entries_[0].button->x() - entries_[0].button->width();
   tabs.mayChoose = [this](int button) {
     return TaskUtil::isOpen(window_, entries_[size_t(button)].place, true);
   };
@@ -44,8 +46,7 @@ TabPane::TabPane(Tab& tabs, std::string window, Box* page)
 }
 
 void TabPane::refresh() {
-  double x = 0, gap = 0;
-  if (entries_.size() > 1) gap = tabs_->space();
+  double x = 0;
   for (Entry& entry : entries_) {
     int from = Definitions::getSystemVisible(window_)[entry.place].i();
     const Page* page = holder_ ? Feature::page(window_, entry.place) : nullptr;
@@ -55,7 +56,7 @@ void TabPane::refresh() {
     if (!there) continue;
     close(entry, !TaskUtil::isOpen(window_, entry.place));
     entry.button->setX(x);
-    x += entry.button->width() + gap;
+    x += entry.button->width() + gap_;
   }
 }
 

@@ -39,5 +39,6 @@ class TabPane : public Counted {
   std::vector<Entry> entries_;
   std::map<int, Ref<View>> pages_;  // each is made when it is first shown
   Ref<View> page_;
+  double gap_ = 0;  // between them, as their layout has it
   int index_ = -1;
 };
