@@ -4,6 +4,7 @@
 #include <array>
 
 #include "base/Text.h"
+#include "base/Type.h"
 #include "data/table/SceneConst.h"
 #include "data/table/Tables.h"
 #include "data/time/ServerClock.h"
@@ -92,6 +93,8 @@ class YouzheControl : public BaseControl {
   }
 };
 
+const Type& type = Type::add("BossGeRenView").scripts().method<&getSurplusCnt>("getSurplusCnt");
+
 const Feature feature = Feature().data<YouzheControl>();
 
 }  // namespace
@@ -144,6 +147,12 @@ bool mayEnter(const Value& row) {
   constexpr int rebirths = 1000;
   int level = row["level"].i();
   return level > rebirths ? own().trangeLvl >= level - rebirths : own().lvl >= level;
+}
+int getSurplusCnt() {
+  int left = 0;
+  for (int id : dungeons())
+    left += Definitions::getDuplicate(id)["times"].i() - FubenDataControl::info(id).completenum;
+  return left;
 }
 std::vector<int> dungeons() {
   std::vector<int> all;
