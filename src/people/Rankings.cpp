@@ -48,6 +48,12 @@ std::string Rankings::name(int type) {
   return size_t(type) < all.size() ? all[size_t(type)] : "";
 }
 
+Value Rankings::medalFor(int place) {
+  constexpr const char* medals[] = {"png.comp.place-first", "png.comp.place-second", "png.comp.place-third"};
+  const bool best = place >= 1 && place <= int(std::size(medals));
+  return Value::object({{"skin", medals[best ? place - 1 : 0]}, {"visible", best}});
+}
+
 void Rankings::list(int type, int faction, int first, int last, Handler<const Page&> told) {
   SimpleCmd cmd(101401);
   cmd.write(type).write(faction).write(first).write(last);

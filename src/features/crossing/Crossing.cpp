@@ -222,6 +222,10 @@ class KuaFuDataControl : public BaseControl {
   }
 };
 
+const EventNames names = EventNames()
+                             .does("S_MateChengGongQuXiao", Crossing::cancel)
+                             .also("S_MobileKuaFuDouZhanData", asksStanding);
+
 const Feature feature = Feature().data<KuaFuDataControl>();
 
 }  // namespace

@@ -75,22 +75,19 @@ class paiHangBangView : public paihangbangUI {
 
   void setData(int type, int faction, const Rankings::Page& all) {
     if (type != this->type() || faction != faction_) return;  // the player has gone on
-    constexpr const char* medals[] = {"png.comp.place-first", "png.comp.place-second",
-                                      "png.comp.place-third"};
     rows_ = all;
     Value rows = Value::list();
     for (const PaihangVo& one : all) {
       Badge badge(one.hlvl, one.nhlvl, one.blvl, one.nblvl);
-      bool best = one.index >= 1 && one.index <= 3;
-      rows.push(Value::object(
-          {{"paiming", best ? "" : std::to_string(one.index)},
-           {"medal", Value::object({{"skin", medals[best ? one.index - 1 : 0]}, {"visible", best}})},
-           {"namelab", one.name},
-           {"badge", badge.there},
-           {"badgeLook", badge.skin},
-           {"badgeLevel", badge.level},
-           {"zhiye", calling(one.faction)},
-           {"shuju", MoneyUtil::getMoneyShowStr(one.value)}}));
+      const Value medal = Rankings::medalFor(one.index);
+      rows.push(Value::object({{"paiming", medal["visible"].b() ? "" : std::to_string(one.index)},
+                               {"medal", medal},
+                               {"namelab", one.name},
+                               {"badge", badge.there},
+                               {"badgeLook", badge.skin},
+                               {"badgeLevel", badge.level},
+                               {"zhiye", calling(one.faction)},
+                               {"shuju", MoneyUtil::getMoneyShowStr(one.value)}}));
     }
     pager_->setData(rows);
     pages->setSelectedIndex(all.empty());
