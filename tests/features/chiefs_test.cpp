@@ -45,13 +45,13 @@ TEST_F(ChiefWindow, leadsToWhomAScriptNames) {
 
 // Some servers list whom he waits for by the first number under which a chief comes.
 TEST_F(ChiefWindow, tellsWhomOneWaitsForByEitherNumber) {
-  constexpr int first = 500500013, later = 500500998, alike = 500500999, world = 1;
-  Definitions::addAll(*readJson(R"({"500500998": {"name": "当铺虎", "lvl": 62, "jid": "500500013"},
-    "500500999": {"name": "别人", "lvl": 64, "jid": "500500013"}})"),
+  constexpr int first = 500500013, later = 500500401, alike = 500500402, world = 1;
+  Definitions::addAll(*readJson(R"({"500500401": {"name": "当铺虎", "lvl": 62, "jid": "500500013"},
+    "500500402": {"name": "别人", "lvl": 64, "jid": "500500013"}})"),
                       "robot");
   const char* row =
-      R"({"500500998": {"sort": 1, "show_type": 1, "scene": [10400], "path": [[10400, 0, 9, 9]]},
-                        "500500999": {"sort": 2, "show_type": 1, "scene": [10400], "path": [[10400, 0, 9, 9]]}})";
+      R"({"500500401": {"sort": 1, "show_type": 1, "scene": [10400], "path": [[10400, 0, 9, 9]]},
+                        "500500402": {"sort": 2, "show_type": 1, "scene": [10400], "path": [[10400, 0, 9, 9]]}})";
   Definitions::addAll(*readJson(row), "scene_elite");
   realm->on(100194, [](Guest& guest, SimpleMsg& m) {
     guest.reply(m, 2, 2, int(later), 3600, 0, 1, 10400, 0, int(alike), 3600, 0, 1, 10400, 0);
