@@ -41,6 +41,7 @@ namespace {
 
 constexpr std::pair<const char*, const char*> packs[] = {{"assets/ui_android.dat", "_ui"},
                                                          {"assets/icon/tool/ui_android.dat", "_tool"}};
+constexpr Event<int> ResLoading{"ResLoading"};  // how much of a pack is there, for start scripts; 100: of all
 constexpr int tooManyRequests = -9903;
 constexpr int firstAttempt = 500, nextAttempt = 3000;  // milliseconds until the client signs in by itself
 constexpr int lastingLine = 30'000, longestRest = 8000;
@@ -126,12 +127,19 @@ WebMain::WebMain(const GameStart& with)
 // Start
 
 void WebMain::loadPack(size_t index) {
-  if (index == std::size(packs)) return loadLayouts();
+  if (index == std::size(packs)) {
+    SendEvent(ResLoading, 100);
+    return loadLayouts();
+  }
   auto loaded = [this, index](Result<Bytes>& file) {
     if (file && PackMgr::addPack(*file, packs[index].second, packs[index].first)) return loadPack(index + 1);
     App::addChild(make<Malert>(notLoaded, "重试", on<&WebMain::loadPack>(this, index)));
   };
-  VerLoader::load(packs[index].first, on(this, loaded));
+  VerLoader::load(packs[index].first, on(this, loaded), on([](int64_t received, int64_t expected) {
+                    const double part = expected > 0 ? double(received) / double(expected) : 0;
+                    ScenceLoading::showProgress(int(part * 100));
+                    SendEvent(ResLoading, int(part * 90 + 9));
+                  }));
 }
 
 void WebMain::loadLayouts() {

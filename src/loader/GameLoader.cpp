@@ -73,7 +73,8 @@ GameLoader::GameLoader(BasicEngine3D& engine, Value parameters)
   Engine3D::io.onDevice = VerLoader::onDevice;
 }
 
-// At an iPhone's first start the player is still being asked whether the app may use the network.
+// At an iPhone's first start the player is still being asked whether the app may use the network. `probe` in the
+// configuration is a page that everybody can reach; else the web service has to answer.
 void GameLoader::start() {
   const std::string known = NRTUtils::appStoResolvePath("firstflag.txt");
   if (!OS::isIphone() || NRTUtils::exists(known)) return splash(0);

@@ -8,6 +8,7 @@
 #include <optional>
 
 #include "base/Text.h"
+#include "base/Type.h"
 #include "platform/Crypto.h"
 #include "platform/NRTUtils.h"
 
@@ -24,6 +25,13 @@ std::pair<int, int> model() {
     if (std::sscanf(text.c_str() + at, "iPhone%d,%d", &first, &second) == 2) return {first, second};
   return {0, 0};
 }
+
+// For scripts. An address of the network would tell more of a player than anybody needs.
+Value mac() { return OS::deviceId().empty() ? "不支持" : OS::deviceId(); }
+const Type& wifi = Type::add("WIFI")
+                       .scripts()
+                       .member("isWifi", {[](Counted*) { return Value(OS::isWifi()); }, {}, {}})
+                       .member("mac", {[](Counted*) { return mac(); }, {}, {}});
 }  // namespace
 
 std::string OS::description() {

@@ -54,7 +54,11 @@ std::string small(const Node3D& node, double scale = 1) {
 }  // namespace
 
 TEST_F(Play, fromTheLoginToTheWorldAndBack) {
+  int loaded = 0;
+  EventControl::bus.pushMeagss("ResLoading", on([&](const Values& percent) { loaded = percent[0].i(); }));
   signIn();
+  EXPECT_EQ(loaded, 100);
+  EventControl::bus.removeEvent("ResLoading");
   tap("but_di");
   tap("云深不知处");
   tap("clip_game");

@@ -4,6 +4,7 @@
 #include "format/Json.h"
 #include "format/XMLParser.h"
 #include "game/UserData.h"
+#include "net/ServerConfig.h"
 #include "support/support.h"
 
 namespace {
@@ -53,6 +54,9 @@ TEST_F(Lines, whatOthersWroteIsTextWithPlacesAndShownItems) {
   std::string fox = ChatFaceUtil::face(25);
   EXPECT_EQ(ChatUtil::typed(fox + "!"), "/25!");
   EXPECT_EQ(ChatUtil::heard("/25/25 7/25 /2500 /30 /2"), fox + fox + " 7/25 /2500 /30 /2");
+  ServerConfig::chatFace = false;
+  EXPECT_EQ(ChatUtil::heard("/25"), "/25");
+  ServerConfig::chatFace = true;
   for (const char* text : {"<b>&amp;</b>", "\\n", "a  b", "'\""})
     EXPECT_EQ(read(XMLParser(ChatUtil::heard(ChatUtil::typed(text))).rootNode), text);
 }

@@ -4,6 +4,7 @@
 #include "loader/Malert.h"
 #include "platform/OS.h"
 #include "platform/Picture.h"
+#include "script/Script.h"
 #include "support/Updates.h"
 #include "support/support.h"
 #include "ui/ui.h"
@@ -95,6 +96,16 @@ TEST_F(Start, understandsServicesThatOfferTheAppInAnotherWay) {
     });
     EXPECT_EQ(run(), box) << offered;
   }
+}
+
+// Before there is any other interface a start script can say what it does.
+TEST_F(Start, lendsItsBarToScripts) {
+  Script::init(Ref<UIBase3D>(App::main));
+  Script::execute(
+      "var bar = new Loading(); bar.setLables('正在下载'); bar.setpercent(50); _root.addChild(bar);");
+  EXPECT_TRUE(isRead("正在下载") && isRead("适度游戏益脑"));
+  EXPECT_FALSE(Script::eval("WIFI.mac").s().empty());
+  Script::dispose();
 }
 
 TEST_F(Start, waitsUntilAnIphoneMayUseItsNetwork) {
