@@ -16,12 +16,12 @@ const std::string town = "the town with 200 players and 100 beasts: ";
 // Knows how much its textures take.
 struct Device : GlGpu {
   using GlGpu::GlGpu;
-  GpuId createTexture(int width, int height, TextureFormat format, bool target) override {
-    GpuId id = GlGpu::createTexture(width, height, format, target);
-    int bits = format == TextureFormat::rgba     ? 32
-               : format == TextureFormat::glyphs ? 16
-               : format == TextureFormat::dxt5   ? 8
-                                                 : 4;
+  GpuId createTexture(int width, int height, const TextureKind& kind) override {
+    GpuId id = GlGpu::createTexture(width, height, kind);
+    int bits = kind.format == TextureFormat::rgba     ? 32
+               : kind.format == TextureFormat::glyphs ? 16
+               : kind.format == TextureFormat::dxt5   ? 8
+                                                      : 4;
     sizes[id] = double(width) * height * bits / 8 / (1 << 20);
     return id;
   }

@@ -6,6 +6,8 @@
 #include <exception>
 #include <vector>
 
+#include "base/Log.h"
+
 namespace {
 struct Measured {
   std::string name, unit;
@@ -48,6 +50,7 @@ double ratioOf(int runs, const std::function<void()>& a, const std::function<voi
 }
 
 int main(int count, char** arguments) {
+  Log::level = 0;  // the figures are to be read
   bool short_ = false;
   for (const Measured& entry : entries()) {
     if (count > 1 && entry.name.find(arguments[1]) == entry.name.npos) continue;

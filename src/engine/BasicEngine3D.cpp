@@ -1,19 +1,62 @@
 #include "engine/BasicEngine3D.h"
 
+#include <cmath>
+#include <numbers>
+
+#include "base/Type.h"
+
+namespace {
+// For scripts that put something into the world: Engine3D.current.eff3d.add(EffectUtil.getEffect("sj")).
+Weak<BasicEngine3D> current;
+template <auto Part>
+Type::Member part() {
+  return {[](Counted* engine) { return returned(dynamic_cast<BasicEngine3D&>(*engine).*Part); }, {}, {}};
+}
+const Type& engine =
+    Type::add("Engine3D")
+        .scripts()
+        .member("current", {[](Counted*) { return Value(Ref<Counted>(current.get())); }, {}, {}});
+const Type& parts = Type::add<BasicEngine3D>("BasicEngine3D")
+                        .scripts()
+                        .member("eff3d0", part<&BasicEngine3D::eff3d0>())
+                        .member("root3d", part<&BasicEngine3D::root3d>())
+                        .member("eff3d", part<&BasicEngine3D::eff3d>())
+                        .member("screen", part<&BasicEngine3D::screen>())
+                        .member("ui", part<&BasicEngine3D::ui>())
+                        .member("top3d", part<&BasicEngine3D::top3d>())
+                        .member("light2d", part<&BasicEngine3D::light2d>())
+                        .member("lowHpEffect", part<&BasicEngine3D::lowHpEffect>())
+                        .member("instance", part<&BasicEngine3D::instance>())
+                        .property<&BasicEngine3D::cameraType, &BasicEngine3D::setCameraType>("cameraType");
+}  // namespace
+
 BasicEngine3D::BasicEngine3D(Ref<Gpu> gpu) : Engine3D(std::move(gpu)) {
-  // The ground is seen at an angle, which halves what runs up the screen.
-  for (const Ref<Layer>& layer : {root3d, eff3d, eff3d0, screen}) layer->node->setRotationX(60);
+  current = this;
+  setCameraType(0);
   // In the interface y grows downward.
   for (const Ref<Layer>& layer : {newui, newui2}) layer->node->setScaleY(-1);
   for (const Ref<Layer>& layer : {rootbg, rootmap, eff3d0, root3d, eff3d, screen, ui, top3d, newui, newui2})
     addLayer(layer);
+  screen->add(light2d);
   screen->add(lowHpEffect);
+}
+
+void BasicEngine3D::setCameraType(int type) {
+  cameraType_ = type;
+  // The ground is seen at an angle, which halves what runs up the screen.
+  for (const Ref<Layer>& layer : {root3d, eff3d, eff3d0, screen}) layer->node->setRotationX(type ? 90 : 60);
+  if (!type) return instance->setCamera(make<EngineCamera3D>());
+  auto free = make<Camera3D>();
+  instance->setCamera(free);
+  const double width = free->width(), height = free->height();
+  free->setPosition(width / 2, -height / 2, -height / 2 / std::tan(std::numbers::pi / 8));
 }
 
 void BasicEngine3D::dispose() {
   io.forgetFailures();
   instance->dispose();
   for (const Ref<Layer>& layer : layers()) layer->dispose();
+  screen->add(light2d);
   lowHpEffect->setVisible(false);
   screen->add(lowHpEffect);
 }

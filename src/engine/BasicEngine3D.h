@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/Engine3D.h"
+#include "engine/effect/Lights2D.h"
 #include "engine/effect/LowHPEffect.h"
 
 // The engine that the game makes, with its ten layers. In the order in which they are drawn:
@@ -18,8 +19,18 @@ class BasicEngine3D : public Engine3D {
   const Ref<Layer> newui = make<Layer>();    // health bars
   const Ref<Layer> newui2 = make<Layer>();   // the whole interface
 
-  const Ref<LowHPEffect> lowHpEffect = make<LowHPEffect>();  // on `screen`
+  // On `screen`:
+  const Ref<Lights2D> light2d = make<Lights2D>();
+  const Ref<LowHPEffect> lowHpEffect = make<LowHPEffect>();
+
+  // 0: the game's camera. 1: one in perspective, which can be moved and turned, while the ground lies flat
+  // before it. It begins where the interface looks as ever.
+  int cameraType() const { return cameraType_; }
+  void setCameraType(int type);
 
   // Empties the layers and lets go of the context, for a new login.
   void dispose();
+
+ private:
+  int cameraType_ = 0;
 };

@@ -1,17 +1,51 @@
 #include "engine/Camera3D.h"
 
-namespace {
-constexpr double nearest = -100000, depth = 400000;
-}
+#include <cmath>
+#include <numbers>
 
-Camera3D::Camera3D() {
-  setZ(nearest);
-  resize(400, 400);
+#include "base/Type.h"
+
+namespace {
+constexpr double angle = std::numbers::pi / 4, nearest = 0.1, depth = 400000;
+constexpr double behind = -100000;  // where the game's camera stands
+
+const Type& camera = Type::add<Camera3D, Node3D>("Camera3D")
+                         .method<&Camera3D::resize>("resize")
+                         .method<&Camera3D::perspectiveFieldOfViewLH>("perspectiveFieldOfViewLH");
+const Type& engineCamera = Type::add<EngineCamera3D, Camera3D>("EngineCamera3D")
+                               .property<&EngineCamera3D::tx, &EngineCamera3D::setTx>("tx")
+                               .property<&EngineCamera3D::ty, &EngineCamera3D::setTy>("ty");
+}  // namespace
+
+Camera3D::Camera3D(int width, int height, bool is2d, double index2d) : is2d_(is2d), index2d_(index2d) {
+  Camera3D::resize(width, height);
 }
 
 void Camera3D::resize(int width, int height) {
   width_ = width, height_ = height;
-  projection_ = Matrix4::scaling(2.0 / width, 2.0 / height, 1 / depth).then(Matrix4::translation(-1, 1, 0));
+  if (is2d_)
+    orthoLH(width, height, 0, depth, {1, -1, 1}, {-1, 1, index2d_});
+  else
+    perspectiveFieldOfViewLH(angle, double(width) / height, nearest, depth);
+}
+
+void Camera3D::perspectiveFieldOfViewLH(double fieldOfViewY, double aspectRatio, double zNear, double zFar) {
+  const double f = 1 / std::tan(fieldOfViewY / 2);
+  Matrix4 seen = Matrix4::scaling(f / aspectRatio, f, zFar / (zFar - zNear));
+  seen.m[11] = 1, seen.m[15] = 0;  // the further away, the smaller
+  seen.m[14] = float(zNear * zFar / (zNear - zFar));
+  project(seen);
+}
+
+void Camera3D::orthoLH(double width, double height, double zNear, double zFar, const Vector3& scale,
+                       const Vector3& pos) {
+  const double deep = 1 / (zFar - zNear);
+  project(Matrix4::scaling(2 / width * scale.x, 2 / height * scale.y, deep * scale.z)
+              .then(Matrix4::translation(pos.x, pos.y, pos.z - zNear * deep * scale.z)));
+}
+
+void Camera3D::project(const Matrix4& projection) {
+  projection_ = projection;
   viewVersion_ = -1;
 }
 
@@ -20,4 +54,14 @@ void Camera3D::update() {
   viewVersion_ = worldVersion();
   view_ = worldMatrix().inverse();
   viewProjection_ = view_.then(projection_);
+}
+
+EngineCamera3D::EngineCamera3D() {
+  setZ(behind);
+  resize(width_, height_);
+}
+
+void EngineCamera3D::resize(int width, int height) {
+  width_ = width, height_ = height;
+  orthoLH(width, height, 0, depth, {1, 1, 1}, {tx_, ty_, 0});
 }

@@ -2,11 +2,16 @@
 
 #include "platform/OS.h"
 
-Engine3D::Engine3D(Ref<Gpu> gpu) : instance(make<Instance3D>(std::move(gpu))) { ready3d = false; }
+Engine3D::Engine3D(Ref<Gpu> gpu) : instance(make<Instance3D>(std::move(gpu))) {
+  ready3d = false;
+  instance->events.pushMeagss(Instance3D::context3DCreate, on(this, [this] {
+                                isSoftware = instance->gpu->driver().find("Software") != std::string::npos;
+                              }));
+}
 
 bool Engine3D::SHADOWABLE() {
   static const size_t most = OS::isAndroid() ? 100 : 200;
-  return Instance3D::current->transform().passNodes(BasicDoTransform3D::world).size() < most;
+  return !isSoftware && Instance3D::current->transform().passNodes(BasicDoTransform3D::world).size() < most;
 }
 
 void Engine3D::addLayer(const Ref<Layer>& layer) {

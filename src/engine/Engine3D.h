@@ -21,7 +21,8 @@ class Engine3D : public Counted {
   inline static bool COLOR_UI = false;
   inline static ColorMatrix COLOR_UI_MATRIX = Quat::getColorMatrixFilter(0, 127, 100, 1);
 
-  static bool SHADOWABLE();  // few enough things are drawn for shadows
+  inline static bool isSoftware = false;  // the processor draws, and is spared what it can do without
+  static bool SHADOWABLE();               // few enough things are drawn for shadows
 
   const Ref<Instance3D> instance;
   const std::vector<Ref<Layer>>& layers() const { return layers_; }

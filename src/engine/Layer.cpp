@@ -2,6 +2,15 @@
 
 #include <algorithm>
 
+#include "base/Type.h"
+
+static const Type& type = Type::add<Layer>("Layer")
+                              .property<&Layer::x, &Layer::setX>("x")
+                              .property<&Layer::y, &Layer::setY>("y")
+                              .method<&Layer::add>("add")
+                              .method<&Layer::remove>("remove")
+                              .scripts();
+
 Layer::Layer() : node(make<Node3D>()) {}
 Layer::~Layer() {
   for (const Ref<GameObject3D>& object : objs) object->setMaplayer(nullptr);

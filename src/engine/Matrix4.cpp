@@ -1,5 +1,6 @@
 #include "engine/Matrix4.h"
 
+#include <algorithm>
 #include <cmath>
 
 Matrix4 Matrix4::translation(double x, double y, double z) {
@@ -39,6 +40,33 @@ Matrix4 Matrix4::compose(const Vector3& position, const Vector3& rotation, const
   }
   a.setPosition(position);
   return a;
+}
+
+Matrix4::Parts Matrix4::decompose() const {
+  auto length = [this](int column) { return std::hypot(m[column], m[column + 1], m[column + 2]); };
+  Vector3 scale{length(0), length(4), length(8)};
+  const double determinant = m[0] * (double(m[5]) * m[10] - double(m[9]) * m[6]) -
+                             m[4] * (double(m[1]) * m[10] - double(m[9]) * m[2]) +
+                             m[8] * (double(m[1]) * m[6] - double(m[5]) * m[2]);
+  if (determinant < 0) scale.z = -scale.z;
+  auto turned = [this](int element, double scale) { return scale == 0 ? 0 : m[element] / scale; };
+  const double sine = -turned(2, scale.x);
+  Vector3 rotation{0, std::asin(std::clamp(sine, -1.0, 1.0)), 0};
+  constexpr double upright = 1 - 1e-7;  // then x and z turn about the same line
+  if (std::abs(sine) < upright) {
+    rotation.x = std::atan2(turned(6, scale.y), turned(10, scale.z));
+    rotation.z = std::atan2(turned(1, scale.x), turned(0, scale.x));
+  } else {
+    rotation.x = std::atan2(turned(4, scale.y) * std::copysign(1, sine), turned(5, scale.y));
+  }
+  return {position(), rotation, scale};
+}
+
+Vector3 Matrix4::project(const Vector3& p) const {
+  constexpr double nearest = 1e-6;  // what is behind the camera is far off the screen
+  const double w = std::max(p.x * m[3] + p.y * m[7] + p.z * m[11] + m[15], nearest);
+  const Vector3 at = transform(p);
+  return {at.x / w, at.y / w, at.z / w};
 }
 
 Matrix4 Matrix4::then(const Matrix4& next) const {

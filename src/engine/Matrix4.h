@@ -14,6 +14,10 @@ struct Matrix4 {
   static Matrix4 scaling(double x, double y, double z);
   // Scale first, then rotation about X, Y and Z in radians, then translation.
   static Matrix4 compose(const Vector3& position, const Vector3& rotation, const Vector3& scale);
+  struct Parts {
+    Vector3 position, rotation, scale;
+  };
+  Parts decompose() const;  // what compose() makes it of, as far as that is possible
 
   Matrix4 then(const Matrix4& next) const;  // this one is applied first
   Matrix4 inverse() const;                  // the identity when there is none
@@ -21,6 +25,7 @@ struct Matrix4 {
     return {p.x * m[0] + p.y * m[4] + p.z * m[8] + m[12], p.x * m[1] + p.y * m[5] + p.z * m[9] + m[13],
             p.x * m[2] + p.y * m[6] + p.z * m[10] + m[14]};
   }
+  Vector3 project(const Vector3& p) const;  // the same through a camera, which makes small what is far away
   Vector3 position() const { return {m[12], m[13], m[14]}; }
   void setPosition(const Vector3& p) { m[12] = float(p.x), m[13] = float(p.y), m[14] = float(p.z); }
   // Row by row, as the device takes it in four constants.

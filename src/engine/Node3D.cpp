@@ -3,7 +3,38 @@
 #include <algorithm>
 #include <numbers>
 
+#include "base/Type.h"
+
 namespace {
+const Type& type = Type::add<Node3D>("Node3D")
+                       .field<&Node3D::name>("name")
+                       .field<&Node3D::passIndex>("passIndex")
+                       .property<&Node3D::x, &Node3D::setX>("x")
+                       .property<&Node3D::y, &Node3D::setY>("y")
+                       .property<&Node3D::z, &Node3D::setZ>("z")
+                       .property<&Node3D::rotationX, &Node3D::setRotationX>("rotationX")
+                       .property<&Node3D::rotationY, &Node3D::setRotationY>("rotationY")
+                       .property<&Node3D::rotationZ, &Node3D::setRotationZ>("rotationZ")
+                       .property<&Node3D::scaleX, &Node3D::setScaleX>("scaleX")
+                       .property<&Node3D::scaleY, &Node3D::setScaleY>("scaleY")
+                       .property<&Node3D::scaleZ, &Node3D::setScaleZ>("scaleZ")
+                       .property<&Node3D::visible, &Node3D::setVisible>("visible")
+                       .member("matrix",  // sixteen numbers
+                               {[](Counted* node) {
+                                  const Matrix4 matrix = dynamic_cast<Node3D&>(*node).matrix();
+                                  return toValue(std::vector<float>(matrix.m.begin(), matrix.m.end()));
+                                },
+                                [](Counted* node, const Value& numbers) {
+                                  Matrix4 matrix;
+                                  for (size_t i = 0; i < matrix.m.size(); ++i)
+                                    matrix.m[i] = float(numbers[i].d());
+                                  dynamic_cast<Node3D&>(*node).setMatrix(matrix);
+                                },
+                                {}})
+                       .method<&Node3D::addChild>("addChild")
+                       .method<&Node3D::removeChild>("removeChild")
+                       .scripts();
+
 constexpr double radians = std::numbers::pi / 180;
 unsigned lastId = 0;
 }  // namespace
@@ -11,6 +42,10 @@ unsigned lastId = 0;
 struct Node3D::Inverse {
   Matrix4 matrix;
   int version;
+};
+struct Node3D::Given {
+  Matrix4 matrix;
+  Matrix4::Parts parts;
 };
 
 Node3D::Node3D() : id(++lastId) {}
@@ -23,6 +58,7 @@ double Node3D::rotationX() const { return rotation_.x / radians; }
 double Node3D::rotationY() const { return rotation_.y / radians; }
 double Node3D::rotationZ() const { return rotation_.z / radians; }
 void Node3D::setRotationX(double degrees) { rotation_.x = degrees * radians, turned_ = true; }
+void Node3D::setRotationY(double degrees) { rotation_.y = degrees * radians, turned_ = true; }
 void Node3D::setRotationZ(double degrees) { rotation_.z = degrees * radians, turned_ = true; }
 
 void Node3D::addPosition(double dx, double dy, double dz) {
@@ -37,6 +73,21 @@ void Node3D::addRotation(double dx, double dy, double dz) {
 }
 void Node3D::setScale(double x, double y, double z) {
   scale_ = {x, y, z};
+  turned_ = true;
+}
+
+Matrix4 Node3D::matrix() const {
+  if (!given_ || rotation_ != given_->parts.rotation || scale_ != given_->parts.scale)
+    return Matrix4::compose(position_, rotation_, scale_);
+  Matrix4 matrix = given_->matrix;
+  matrix.setPosition(position_);
+  return matrix;
+}
+
+void Node3D::setMatrix(const Matrix4& matrix) {
+  const Matrix4::Parts parts = matrix.decompose();
+  given_ = std::make_unique<Given>(Given{matrix, parts});
+  position_ = parts.position, rotation_ = parts.rotation, scale_ = parts.scale;
   turned_ = true;
 }
 
@@ -117,7 +168,7 @@ void Node3D::compose() const {
   static const Node3D nowhere;
   const Node3D& parent = parent_ ? *parent_ : nowhere;
   if (turned_ || parentTurnVersion_ != parent.turnVersion_) {
-    worldMatrix_ = Matrix4::compose(position_, rotation_, scale_).then(parent.worldMatrix_);
+    worldMatrix_ = matrix().then(parent.worldMatrix_);
     ++turnVersion_;
   } else {
     worldMatrix_.setPosition(parent.worldMatrix_.transform(position_));

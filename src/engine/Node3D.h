@@ -49,6 +49,7 @@ class Node3D : public Counted {
   double rotationY() const;
   double rotationZ() const;
   void setRotationX(double degrees);
+  void setRotationY(double degrees);
   void setRotationZ(double degrees);
   double scaleX() const { return scale_.x; }
   double scaleY() const { return scale_.y; }
@@ -61,6 +62,9 @@ class Node3D : public Counted {
   void setRotation(double x = 0, double y = 0, double z = 0);
   void addRotation(double dx = 0, double dy = 0, double dz = 0);
   void setScale(double x = 1, double y = 1, double z = 1);
+  // All three in one, which may say more than they can: it holds until the node is turned or scaled.
+  Matrix4 matrix() const;
+  void setMatrix(const Matrix4& matrix);
 
   bool visible() const { return visible_; }
   virtual void setVisible(bool visible) { visible_ = visible; }
@@ -129,6 +133,8 @@ class Node3D : public Counted {
   mutable Matrix4 worldMatrix_;
 
   Vector3 rotation_, scale_ = {1, 1, 1};  // rotation in radians
+  struct Given;
+  std::unique_ptr<Given> given_;  // by setMatrix()
   Scene3D* scene_ = nullptr;
   struct Inverse;
   mutable std::unique_ptr<Inverse> inverse_;

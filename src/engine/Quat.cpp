@@ -27,6 +27,8 @@ void main() {
 
 class PostMaterial : public MaterialBase {
  public:
+  bool ready(Instance3D& instance) const { return plain_->update(instance); }
+
   PostMaterial() {
     culling = Cull::none;
     depthMask = false;
@@ -70,6 +72,10 @@ Rows after(const Rows& second, const Rows& first) {
 Quat::Quat() {
   drawable = Drawable3D::DEF;
   material = make<PostMaterial>();
+}
+
+bool Quat::ready(Instance3D& instance) const {
+  return static_cast<const PostMaterial&>(*material).ready(instance);
 }
 
 ColorMatrix Quat::getColorMatrixFilter(double brightness, double contrast, double hue, double saturation) {

@@ -14,7 +14,20 @@ class VertexBufferSet : public DeviceBuffer {
   const int data32PerVertex;  // 1 to 4
   std::vector<float> data;
 
-  int num() const { return int(data.size()) / data32PerVertex; }  // vertices
+  virtual int num() const { return int(data.size()) / data32PerVertex; }  // vertices
 
-  void bind(Instance3D& instance, int slot);
+  virtual void bind(Instance3D& instance, int slot);
+};
+
+// Colours, at a quarter of the size: so many words of four bytes for each vertex. A program reads the first
+// one as four numbers from 0 to 1.
+class BytesVertexBufferSet : public VertexBufferSet {
+ public:
+  explicit BytesVertexBufferSet(Bytes bytedata, int data32PerVertex = 1)
+      : VertexBufferSet(data32PerVertex), bytedata(std::move(bytedata)) {}
+
+  Bytes bytedata;
+
+  int num() const override { return int(bytedata.size()) / data32PerVertex / 4; }
+  void bind(Instance3D& instance, int slot) override;
 };

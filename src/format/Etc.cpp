@@ -173,7 +173,9 @@ Bytes etcOf(ATFDecoder::Kind kind, int width, ByteView blocks) {
 void becomeEtc(Bytes& container) {
   auto file = ATFDecoder::read(container);
   if (!file || file->kind == ATFDecoder::Kind::rgba) return;
-  const ByteView picture = file->levels[0];
-  std::ranges::copy(etcOf(file->kind, file->width, picture),
-                    container.begin() + (picture.data() - container.data()));
+  int width = file->width;
+  for (ByteView level : file->levels) {  // the sides of a cube are more rows
+    std::ranges::copy(etcOf(file->kind, width, level), container.begin() + (level.data() - container.data()));
+    width = std::max(1, width / 2);
+  }
 }

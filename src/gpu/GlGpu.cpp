@@ -9,6 +9,7 @@
 
 namespace {
 
+constexpr size_t withLevels = 4;                            // behind the samplers for textures of one level
 constexpr GLenum dxt1Format = 0x83F0, dxt5Format = 0x83F3;  // of GL_EXT_texture_compression_s3tc
 
 constexpr std::string_view vertexHead = R"(#version 300 es
@@ -38,6 +39,7 @@ constexpr std::string_view fragmentHead = R"(#version 300 es
 precision highp float;
 uniform vec4 fc[32];
 uniform sampler2D s0, s1, s2, s3, s4, s5, s6, s7, s8;
+uniform samplerCube c0, c1, c2, c3, c4, c5, c6, c7, c8;
 out vec4 color;
 #line 1
 )";
@@ -46,6 +48,12 @@ static_assert(Gpu::vertexConstants == 64 && Gpu::fragmentConstants == 32, "as de
 
 bool isCompressed(TextureFormat format) {
   return format == TextureFormat::dxt1 || format == TextureFormat::dxt5;
+}
+
+// What a texture is bound to; a cube's sides are told apart when their pixels come.
+GLenum bindingOf(bool cube) { return cube ? GL_TEXTURE_CUBE_MAP : GL_TEXTURE_2D; }
+GLenum sideOf(bool cube, int side) {
+  return cube ? GL_TEXTURE_CUBE_MAP_POSITIVE_X + GLenum(side) : GL_TEXTURE_2D;
 }
 
 GLuint compile(GLenum stage, std::initializer_list<std::string_view> parts) {
@@ -86,6 +94,7 @@ void GlGpu::drop() {
   programs_.clear();
   targets_.clear();
   program_ = nullptr;
+  target_ = 0;
 }
 
 bool GlGpu::restore() {
@@ -105,13 +114,15 @@ bool GlGpu::restore() {
   glGenVertexArrays(1, &array);
   glBindVertexArray(array);
   glGenSamplers(GLsizei(samplers_.size()), samplers_.data());
-  for (Sampling sampling :
-       {Sampling::linear, Sampling::nearest, Sampling::linearRepeat, Sampling::nearestRepeat}) {
-    GLuint sampler = samplers_[size_t(sampling)];
+  for (size_t i = 0; i < samplers_.size(); ++i) {
+    const GLuint sampler = samplers_[i];
+    const auto sampling = Sampling(i % withLevels);
     bool linear = sampling == Sampling::linear || sampling == Sampling::linearRepeat;
     bool repeat = sampling == Sampling::linearRepeat || sampling == Sampling::nearestRepeat;
-    for (GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER})
-      glSamplerParameteri(sampler, filter, linear ? GL_LINEAR : GL_NEAREST);
+    const GLint near = linear ? GL_LINEAR : GL_NEAREST;
+    const GLint far = linear ? GL_LINEAR_MIPMAP_LINEAR : GL_NEAREST_MIPMAP_NEAREST;
+    glSamplerParameteri(sampler, GL_TEXTURE_MAG_FILTER, near);
+    glSamplerParameteri(sampler, GL_TEXTURE_MIN_FILTER, i < withLevels ? near : far);
     for (GLenum wrap : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T})
       glSamplerParameteri(sampler, wrap, repeat ? GL_REPEAT : GL_CLAMP_TO_EDGE);
   }
@@ -136,9 +147,9 @@ Gpu::Count GlGpu::count() const {
   return count;
 }
 
-GpuId GlGpu::add(Kind kind, unsigned name, TextureFormat format) {
-  if (!name) return 0;
-  things_.push_back({kind, format, name});
+GpuId GlGpu::add(const Thing& thing) {
+  if (!thing.name) return 0;
+  things_.push_back(thing);
   return first_ + GpuId(things_.size() - 1);
 }
 
@@ -147,57 +158,83 @@ unsigned GlGpu::innerOf(TextureFormat compressed) const {
   return dxt_ ? dxt5Format : GL_COMPRESSED_RGBA8_ETC2_EAC;
 }
 
-GpuId GlGpu::createTexture(int width, int height, TextureFormat format, bool target) {
+GpuId GlGpu::createTexture(int width, int height, const TextureKind& kind) {
   if (!context_) return 0;
   GLint largest = 0;
-  glGetIntegerv(GL_MAX_TEXTURE_SIZE, &largest);
+  glGetIntegerv(kind.cube ? GL_MAX_CUBE_MAP_TEXTURE_SIZE : GL_MAX_TEXTURE_SIZE, &largest);
   if (width < 1 || height < 1 || width > largest || height > largest) return 0;
+  if (kind.cube && width != height) return 0;
   GLuint name = 0;
   glGenTextures(1, &name);
   glActiveTexture(GL_TEXTURE0 + samplers);  // one that no sampler reads
-  glBindTexture(GL_TEXTURE_2D, name);
+  glBindTexture(bindingOf(kind.cube), name);
   GLenum inner = GL_RGBA8;
-  if (format == TextureFormat::glyphs) inner = GL_RG8;
-  if (isCompressed(format)) inner = innerOf(format);
+  if (kind.format == TextureFormat::packed) inner = GL_RGBA4;
+  if (kind.format == TextureFormat::glyphs) inner = GL_RG8;
+  if (isCompressed(kind.format)) inner = innerOf(kind.format);
   glGetError();  // of something before
-  glTexStorage2D(GL_TEXTURE_2D, 1, inner, width, height);
+  glTexStorage2D(bindingOf(kind.cube), kind.levels, inner, width, height);
   if (glGetError() == GL_OUT_OF_MEMORY) {
     glDeleteTextures(1, &name);
     return 0;
   }
-  GpuId id = add(Kind::texture, name, format);
-  if (target) {
-    Target made{};
-    glGenFramebuffers(1, &made.frame);
-    glGenRenderbuffers(1, &made.depth);
-    glBindRenderbuffer(GL_RENDERBUFFER, made.depth);
-    glRenderbufferStorage(GL_RENDERBUFFER, GL_DEPTH_COMPONENT24, width, height);
-    GLint before = 0;
-    glGetIntegerv(GL_FRAMEBUFFER_BINDING, &before);
-    glBindFramebuffer(GL_FRAMEBUFFER, made.frame);
-    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, name, 0);
-    glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_RENDERBUFFER, made.depth);
-    glBindFramebuffer(GL_FRAMEBUFFER, GLuint(before));
-    targets_[id] = made;
-  }
+  GpuId id = add({.kind = Kind::texture,
+                  .format = kind.format,
+                  .name = name,
+                  .cube = kind.cube,
+                  .levels = kind.levels > 1});
+  if (kind.target) targets_[id] = makeTarget(width, height, kind.samples);
   return id;
 }
 
-void GlGpu::uploadTexture(GpuId texture, PixelRect part, ByteView pixels) {
+// The texture is attached when it becomes the target.
+GlGpu::Target GlGpu::makeTarget(int width, int height, int samples) const {
+  GLint most = 0, before = 0;
+  glGetIntegerv(GL_MAX_SAMPLES, &most);
+  glGetIntegerv(GL_FRAMEBUFFER_BINDING, &before);
+  samples = std::clamp(samples, 0, most);
+  Target target{.width = width, .height = height};
+  glGenFramebuffers(1, &target.frame);
+  glBindFramebuffer(GL_FRAMEBUFFER, target.frame);
+  auto attach = [&](GLuint& buffer, GLenum format, GLenum place) {
+    glGenRenderbuffers(1, &buffer);
+    glBindRenderbuffer(GL_RENDERBUFFER, buffer);
+    glRenderbufferStorageMultisample(GL_RENDERBUFFER, samples, format, width, height);
+    glFramebufferRenderbuffer(GL_FRAMEBUFFER, place, GL_RENDERBUFFER, buffer);
+  };
+  attach(target.depth, GL_DEPTH_COMPONENT24, GL_DEPTH_ATTACHMENT);
+  if (samples) {
+    attach(target.colour, GL_RGBA8, GL_COLOR_ATTACHMENT0);
+    glGenFramebuffers(1, &target.resolved);
+  }
+  glBindFramebuffer(GL_FRAMEBUFFER, GLuint(before));
+  return target;
+}
+
+void GlGpu::uploadTexture(GpuId texture, PixelRect part, ByteView pixels, int level, int side) {
   if (!alive(texture)) return;
   const Thing& thing = things_[texture - first_];
   glActiveTexture(GL_TEXTURE0 + samplers);
-  glBindTexture(GL_TEXTURE_2D, thing.name);
+  glBindTexture(bindingOf(thing.cube), thing.name);
+  const GLenum to = sideOf(thing.cube, side);
   auto [x, y, width, height] = part;
   if (isCompressed(thing.format)) {
-    glCompressedTexSubImage2D(GL_TEXTURE_2D, 0, x, y, width, height, innerOf(thing.format),
-                              GLsizei(pixels.size()), pixels.data());
+    glCompressedTexSubImage2D(to, level, x, y, width, height, innerOf(thing.format), GLsizei(pixels.size()),
+                              pixels.data());
   } else {
-    bool glyphs = thing.format == TextureFormat::glyphs;
-    glPixelStorei(GL_UNPACK_ALIGNMENT, glyphs ? 2 : 4);
-    glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, width, height, glyphs ? GL_RG : GL_RGBA, GL_UNSIGNED_BYTE,
-                    pixels.data());
+    bool glyphs = thing.format == TextureFormat::glyphs, packed = thing.format == TextureFormat::packed;
+    glPixelStorei(GL_UNPACK_ALIGNMENT, glyphs || packed ? 2 : 4);
+    glTexSubImage2D(to, level, x, y, width, height, glyphs ? GL_RG : GL_RGBA,
+                    packed ? GL_UNSIGNED_SHORT_4_4_4_4 : GL_UNSIGNED_BYTE, pixels.data());
   }
+}
+
+void GlGpu::makeLevels(GpuId texture) {
+  if (!alive(texture)) return;
+  const Thing& thing = things_[texture - first_];
+  glActiveTexture(GL_TEXTURE0 + samplers);
+  glBindTexture(bindingOf(thing.cube), thing.name);
+  glGenerateMipmap(bindingOf(thing.cube));
 }
 
 GpuId GlGpu::createBuffer(size_t size, bool indices, bool rotating) {
@@ -207,10 +244,7 @@ GpuId GlGpu::createBuffer(size_t size, bool indices, bool rotating) {
   GLenum kind = indices ? GL_ELEMENT_ARRAY_BUFFER : GL_ARRAY_BUFFER;
   glBindBuffer(kind, name);
   glBufferData(kind, GLsizeiptr(size), nullptr, rotating ? GL_DYNAMIC_DRAW : GL_STATIC_DRAW);
-  GpuId id = add(Kind::buffer, name);
-  things_[id - first_].rotating = rotating;
-  things_[id - first_].indices = indices;
-  return id;
+  return add({.kind = Kind::buffer, .name = name, .rotating = rotating, .indices = indices});
 }
 
 void GlGpu::uploadBuffer(GpuId buffer, ByteView data) {
@@ -244,8 +278,9 @@ GpuId GlGpu::createProgram(std::string_view vertex, std::string_view fragment) {
   }
   glUseProgram(name);
   for (int i = 0; i < samplers; ++i)
-    glUniform1i(glGetUniformLocation(name, ("s" + std::to_string(i)).c_str()), i);
-  GpuId id = add(Kind::program, name);
+    for (const char* kind : {"s", "c"})
+      glUniform1i(glGetUniformLocation(name, (kind + std::to_string(i)).c_str()), i);
+  GpuId id = add({.kind = Kind::program, .name = name});
   Program& program = programs_[id];
   GLint uniforms = 0;
   glGetProgramiv(name, GL_ACTIVE_UNIFORMS, &uniforms);
@@ -272,8 +307,8 @@ void GlGpu::destroy(GpuId id) {
     case Kind::texture:
       glDeleteTextures(1, &thing.name);
       if (auto target = targets_.find(id); target != targets_.end()) {
-        glDeleteFramebuffers(1, &target->second.frame);
-        glDeleteRenderbuffers(1, &target->second.depth);
+        for (GLuint frame : {target->second.frame, target->second.resolved}) glDeleteFramebuffers(1, &frame);
+        for (GLuint buffer : {target->second.depth, target->second.colour}) glDeleteRenderbuffers(1, &buffer);
         targets_.erase(target);
       }
       break;
@@ -287,11 +322,34 @@ void GlGpu::destroy(GpuId id) {
   }
 }
 
-void GlGpu::setTarget(GpuId texture, int width, int height) {
-  auto target = targets_.find(texture);
-  glBindFramebuffer(GL_FRAMEBUFFER, target == targets_.end() ? screen_ : target->second.frame);
+void GlGpu::setTarget(GpuId texture, int width, int height, int side) {
+  resolve();
+  target_ = texture;
+  auto found = targets_.find(texture);
+  if (found == targets_.end()) {
+    glBindFramebuffer(GL_FRAMEBUFFER, screen_);
+  } else {
+    const Target& target = found->second;
+    glBindFramebuffer(GL_FRAMEBUFFER, target.resolved ? target.resolved : target.frame);
+    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, sideOf(things_[texture - first_].cube, side),
+                           nameOf(texture), 0);
+    if (target.resolved) glBindFramebuffer(GL_FRAMEBUFFER, target.frame);
+  }
   glViewport(0, 0, width, height);
   targetHeight_ = height;
+}
+
+void GlGpu::resolve() const {
+  auto found = targets_.find(target_);
+  if (found == targets_.end() || !found->second.resolved) return;
+  const auto& [frame, depth, resolved, colour, width, height] = found->second;
+  if (scissor_) glDisable(GL_SCISSOR_TEST);
+  glBindFramebuffer(GL_READ_FRAMEBUFFER, frame);
+  glBindFramebuffer(GL_DRAW_FRAMEBUFFER, resolved);
+  glBlitFramebuffer(0, 0, width, height, 0, 0, width, height, GL_COLOR_BUFFER_BIT, GL_NEAREST);
+  glBindFramebuffer(GL_DRAW_FRAMEBUFFER, frame);
+  glBindFramebuffer(GL_READ_FRAMEBUFFER, resolved);
+  if (scissor_) glEnable(GL_SCISSOR_TEST);
 }
 
 void GlGpu::setScissor(std::optional<PixelRect> rect) {
@@ -331,9 +389,10 @@ void GlGpu::setDepthTest(bool write, Compare compare) {
 }
 
 void GlGpu::setTexture(int sampler, GpuId texture, Sampling sampling) {
+  const Thing none, &thing = alive(texture) ? things_[texture - first_] : none;
   glActiveTexture(GL_TEXTURE0 + GLenum(sampler));
-  glBindTexture(GL_TEXTURE_2D, nameOf(texture));
-  glBindSampler(GLuint(sampler), samplers_[size_t(sampling)]);
+  glBindTexture(bindingOf(thing.cube), thing.name);
+  glBindSampler(GLuint(sampler), samplers_[size_t(sampling) + (thing.levels ? withLevels : 0)]);
 }
 
 void GlGpu::setVertexBuffer(int slot, GpuId buffer, VertexFormat format, int offset, int stride) {
@@ -384,6 +443,7 @@ void GlGpu::drawTriangles(GpuId indices, int first, int count) {
 void GlGpu::present() { SDL_GL_SwapWindow(window_->handle()); }
 
 Bytes GlGpu::read(PixelRect part) {
+  resolve();
   auto [x, y, width, height] = part;
   size_t row = size_t(width) * 4;
   Bytes upward(row * size_t(height)), pixels;

@@ -22,14 +22,15 @@ class GlGpu : public Gpu {
   }
 
   bool readsDxt() const override { return dxt_; }
-  GpuId createTexture(int width, int height, TextureFormat format, bool target) override;
+  GpuId createTexture(int width, int height, const TextureKind& kind) override;
   GpuId createBuffer(size_t size, bool indices, bool rotating) override;
   GpuId createProgram(std::string_view vertex, std::string_view fragment) override;
-  void uploadTexture(GpuId texture, PixelRect part, ByteView pixels) override;
+  void uploadTexture(GpuId texture, PixelRect part, ByteView pixels, int level, int side) override;
+  void makeLevels(GpuId texture) override;
   void uploadBuffer(GpuId buffer, ByteView data) override;
   void destroy(GpuId id) override;
 
-  void setTarget(GpuId texture, int width, int height) override;
+  void setTarget(GpuId texture, int width, int height, int side) override;
   void setScissor(std::optional<PixelRect> rect) override;
   void setProgram(GpuId program) override;
   void setBlend(Blend blend) override;
@@ -52,6 +53,7 @@ class GlGpu : public Gpu {
     TextureFormat format{};
     unsigned name = 0;
     bool rotating = false, indices = false;
+    bool cube = false, levels = false;  // of a texture: it has sides; it has more than one level
   };
   unsigned innerOf(TextureFormat compressed) const;  // what the driver calls it
   // The constants of one stage. They belong to the context, as materials see it, and to the program, as the
@@ -65,10 +67,14 @@ class GlGpu : public Gpu {
     Stage vertex, fragment;
   };
   struct Target {
-    unsigned frame, depth;
+    unsigned frame = 0, depth = 0;      // what is drawn into
+    unsigned resolved = 0, colour = 0;  // with samples: the texture's own frame, and what has the samples
+    int width = 0, height = 0;
   };
 
-  GpuId add(Kind kind, unsigned name, TextureFormat format = {});
+  GpuId add(const Thing& thing);
+  Target makeTarget(int width, int height, int samples) const;
+  void resolve() const;  // gives the texture what was drawn, if its target has samples
   unsigned nameOf(GpuId id) const { return alive(id) ? things_[id - first_].name : 0; }
   void sendConstants(Stage& stage, const Constants& now);
 
@@ -79,10 +85,11 @@ class GlGpu : public Gpu {
   std::vector<Thing> things_;  // by id, from first_ on
   std::unordered_map<GpuId, Program> programs_;
   std::unordered_map<GpuId, Target> targets_;
-  std::array<unsigned, 4> samplers_{};  // by Sampling
+  std::array<unsigned, 8> samplers_{};  // by Sampling, then the same for textures with levels
   Constants vertexConstants_, fragmentConstants_;
   Program* program_ = nullptr;
   unsigned screen_ = 0;  // the window's frame buffer, which is not 0 everywhere
+  GpuId target_ = 0;
   int targetHeight_ = 0;
   bool scissor_ = false, depthWrite_ = true;
 };

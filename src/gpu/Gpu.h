@@ -13,9 +13,19 @@ using GpuId = uint32_t;
 
 enum class TextureFormat : uint8_t {
   rgba,    // 4 bytes a pixel: red, green, blue, alpha
+  packed,  // 2 bytes a pixel, as a number of 16 bits: red in the highest 4, then green, blue, alpha
   glyphs,  // 2 bytes a pixel: the ink of a letter, and the soft edge around it
   dxt1,    // 8 bytes a block of 4 x 4 pixels; of ETC2 where the device reads no DXT
   dxt5,    // 16 bytes a block, with alpha
+};
+
+// What a texture is made for. Ordinary pictures need none of it.
+struct TextureKind {
+  TextureFormat format = TextureFormat::rgba;
+  int levels = 1;       // each half as large as the one before, for what is drawn much smaller than it is
+  bool cube = false;    // six squares that lie around whatever reads it
+  bool target = false;  // it is drawn into
+  int samples = 0;      // of a target: so many for each pixel make edges smooth; the device may give fewer
 };
 
 enum class Sampling : uint8_t { linear, nearest, linearRepeat, nearestRepeat };
@@ -44,6 +54,7 @@ struct PixelRect {
 //   vertex:    in vec4 a0 .. a7;  uniform vec4 vc[];  vec4 transform(int first, vec4 point)
 //              multiplies by the matrix in vc[first] .. vc[first + 3]; clip depth runs from 0 to 1
 //   fragment:  uniform vec4 fc[];  uniform sampler2D s0 .. s8;  out vec4 color;
+//              uniform samplerCube c0 .. c8, which are the same samplers for textures that are cubes
 // "in" and "out" between the two are theirs to declare. Constants keep their values when the program changes.
 class Gpu : public Counted {
  public:
@@ -66,14 +77,17 @@ class Gpu : public Counted {
 
   // 0 when the device refuses. Who makes a rotating buffer writes to it only when the device has long drawn
   // what was in it, so that writing never waits.
-  virtual GpuId createTexture(int width, int height, TextureFormat format, bool target = false) = 0;
+  virtual GpuId createTexture(int width, int height, const TextureKind& kind) = 0;
   virtual GpuId createBuffer(size_t size, bool indices, bool rotating) = 0;
   virtual GpuId createProgram(std::string_view vertex, std::string_view fragment) = 0;
-  virtual void uploadTexture(GpuId texture, PixelRect part, ByteView pixels) = 0;
+  // The sides of a cube look along x, -x, y, -y, z, -z.
+  virtual void uploadTexture(GpuId texture, PixelRect part, ByteView pixels, int level = 0, int side = 0) = 0;
+  virtual void makeLevels(GpuId texture) = 0;                  // all the smaller ones, from the first
   virtual void uploadBuffer(GpuId buffer, ByteView data) = 0;  // from its start
   virtual void destroy(GpuId id) = 0;
 
-  virtual void setTarget(GpuId texture, int width, int height) = 0;  // 0: the screen, of that size in pixels
+  // 0: the screen, of that size in pixels. A target can be read once there is another one.
+  virtual void setTarget(GpuId texture, int width, int height, int side = 0) = 0;
   virtual void setScissor(std::optional<PixelRect> rect) = 0;
   virtual void setProgram(GpuId program) = 0;
   virtual void setBlend(Blend blend) = 0;

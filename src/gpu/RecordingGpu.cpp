@@ -28,11 +28,11 @@ GpuId RecordingGpu::create() {
   return first_ + GpuId(alive_.size() - 1);
 }
 
-GpuId RecordingGpu::createTexture(int, int, TextureFormat, bool) { return create(); }
+GpuId RecordingGpu::createTexture(int, int, const TextureKind&) { return create(); }
 GpuId RecordingGpu::createBuffer(size_t, bool, bool) { return create(); }
 GpuId RecordingGpu::createProgram(std::string_view, std::string_view) { return create(); }
 
-void RecordingGpu::uploadTexture(GpuId, PixelRect, ByteView pixels) {
+void RecordingGpu::uploadTexture(GpuId, PixelRect, ByteView pixels, int, int) {
   ++uploads;
   uploadedBytes += pixels.size();
 }
@@ -46,7 +46,7 @@ void RecordingGpu::destroy(GpuId id) {
   if (alive(id)) alive_[id - first_] = 0;
 }
 
-void RecordingGpu::setTarget(GpuId texture, int width, int height) {
+void RecordingGpu::setTarget(GpuId texture, int width, int height, int) {
   ++settings;
   now_.target = texture, now_.width = width, now_.height = height;
 }

@@ -28,14 +28,15 @@ class RecordingGpu : public Gpu {
   std::string driver() const override { return "Recording"; }
   bool alive(GpuId id) const override { return GpuId(id - first_) < alive_.size() && alive_[id - first_]; }
 
-  GpuId createTexture(int width, int height, TextureFormat format, bool target) override;
+  GpuId createTexture(int width, int height, const TextureKind& kind) override;
   GpuId createBuffer(size_t size, bool indices, bool rotating) override;
   GpuId createProgram(std::string_view vertex, std::string_view fragment) override;
-  void uploadTexture(GpuId texture, PixelRect part, ByteView pixels) override;
+  void uploadTexture(GpuId texture, PixelRect part, ByteView pixels, int level, int side) override;
+  void makeLevels(GpuId texture) override {}
   void uploadBuffer(GpuId buffer, ByteView data) override;
   void destroy(GpuId id) override;
 
-  void setTarget(GpuId texture, int width, int height) override;
+  void setTarget(GpuId texture, int width, int height, int side) override;
   void setScissor(std::optional<PixelRect> rect) override;
   void setProgram(GpuId program) override;
   void setBlend(Blend blend) override;

@@ -30,8 +30,28 @@ TEST(Geometry, nodesScaleThenTurnThenMove) {
   expectNear(child->inv().transform({100, 10, 0}), {1, 0, 0});
 }
 
+TEST(Geometry, aPlaceCanBeCopiedAsAMatrix) {
+  auto from = make<Node3D>(), to = make<Node3D>();
+  for (double tilt : {40.0, 90.0, -90.0}) {
+    from->setPosition(1, 2, 3);
+    from->setRotation(20, tilt, -30);
+    from->setScale(2, 3, -4);
+    to->setMatrix(from->matrix());
+    EXPECT_EQ(to->worldMatrix(), from->worldMatrix());
+    to->setScaleX(to->scaleX() * 2);  // from here on by its parts
+    from->setScaleX(4);
+    for (const Vector3& point : {Vector3{1, 0, 0}, {0, 1, 0}, {0, 0, 1}})
+      expectNear(to->worldMatrix().transform(point), from->worldMatrix().transform(point), 0.01);
+  }
+  Matrix4 slanted;
+  slanted.m[4] = 0.5;
+  to->setMatrix(slanted);
+  to->setX(10);
+  expectNear(to->worldMatrix().transform({0, 2, 0}), {11, 2, 0});
+}
+
 TEST(Geometry, theGamesCameraStartsInTheUpperLeftCorner) {
-  Camera3D camera;
+  EngineCamera3D camera;
   camera.resize(1024, 768);
   camera.update();
   expectNear(camera.viewProjection().transform({0, 0, -100000}), {-1, 1, 0});

@@ -224,8 +224,8 @@ TEST_F(Queue, aTextureComesBackAfterAPurge) {
 TEST(Texture, thatTheDeviceRefusesRests) {
   struct Small : RecordingGpu {
     int refused = 0;
-    GpuId createTexture(int width, int height, TextureFormat format, bool target) override {
-      return width > 8 ? ++refused, 0 : RecordingGpu::createTexture(width, height, format, target);
+    GpuId createTexture(int width, int height, const TextureKind& kind) override {
+      return width > 8 ? ++refused, 0 : RecordingGpu::createTexture(width, height, kind);
     }
   };
   auto gpu = make<Small>();
@@ -238,8 +238,8 @@ TEST(Texture, thatTheDeviceRefusesRests) {
 
 TEST(Texture, takesTheRoomOfOneThatNobodyDraws) {
   struct Small : RecordingGpu {
-    GpuId createTexture(int width, int height, TextureFormat format, bool target) override {
-      return living() ? 0 : RecordingGpu::createTexture(width, height, format, target);
+    GpuId createTexture(int width, int height, const TextureKind& kind) override {
+      return living() ? 0 : RecordingGpu::createTexture(width, height, kind);
     }
   };
   auto instance = make<Instance3D>(make<Small>());

@@ -88,7 +88,7 @@ TEST_F(Scene, buffersTakeTurnsInANewContext) {
 }
 
 TEST_F(Scene, whatIsPaintedWhileQuadsWaitIsSentBeforeTheyAreDrawn) {
-  auto atlas = TextureSet::written(8, 8, TextureFormat::rgba);
+  auto atlas = TextureSet::written(8, 8, {});
   struct Painter : MaterialBase {
     Ref<TextureSet> atlas;
     Painter() { quads = true; }
@@ -170,6 +170,18 @@ TEST_F(Scene, aLostContextIsMadeAnewAndTheEngineStartsOnce) {
   EXPECT_EQ(gpu->draws.size(), 1u);
   EXPECT_EQ(contexts, 2);
   EXPECT_EQ(starts, 1);
+}
+
+// In the background a phone needs its memory for others.
+TEST_F(Scene, aContextThatWasGivenBackWaitsForSomebodyWhoWantsIt) {
+  add(red, *engine->ui);
+  frame();
+  engine->instance->dispose(false);
+  frame(), frame();
+  EXPECT_EQ(gpu->living(), 0);
+  engine->instance->recreate = true;
+  frame();
+  EXPECT_EQ(gpu->draws.size(), 1u);
 }
 
 // The screen would be black for a moment, at each return to the login.

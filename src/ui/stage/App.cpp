@@ -79,12 +79,16 @@ void pressed(Key key, bool shift) {
   else if (key == Key::remove)
     App::stage.SendEvent("delete");
 }
-void leaveDevice() { Instance3D::clearTexture(); }  // in the background that is all there is
+void leaveDevice() {
+  Instance3D& screen = *Instance3D::current;
+  screen.unseen ? screen.dispose(false) : Instance3D::clearTexture();
+}
 }  // namespace
 
 void Front::set(bool active) {
   Instance3D::current->unseen = !active;
   if (active) {
+    Instance3D::current->recreate = true;
     for (TimerManager* all : {&App::timer, &Loop::timer}) all->activate();
     Instance3D::current->hold();  // pictures may have left the memory
   }

@@ -53,12 +53,13 @@ std::string Stats::figures() {
   int mem = memoryInMiB();
   maxMem_ = std::max(maxMem_, mem);
   Gpu::Count count = screen.gpu->count();
-  // No context here checks for errors, smooths edges or is turned.
+  // No context here checks for errors or is turned.
   std::string checks = screen.gpu->lost() ? "" : "\nenc : false";
   return fmt::format(
-      "num : {} / {} / {}\ntri : {}\ndri : {}\ntex : {}\nvbf : {}\nibf : {}{}\nani : 0\nwh : {},{}\n"
+      "num : {} / {} / {}\ntri : {}\ndri : {}\ntex : {}\nvbf : {}\nibf : {}{}\nani : {}\nwh : {},{}\n"
       "ori : default\nfps : {} / {}\nmem : {} / {}",
       screen.drawCounter, screen.transform().passNodes(0).size(), screen.transform().passNodes(1).size(),
       screen.drawTriangleCounter, driver.substr(0, driver.find(' ')), count.textures, count.vertexBuffers,
-      count.indexBuffers, checks, screen.width(), screen.height(), fps_, Config::GAME_FPS, mem, maxMem_);
+      count.indexBuffers, checks, screen.antiAlias, screen.width(), screen.height(), fps_, Config::GAME_FPS,
+      mem, maxMem_);
 }

@@ -1,0 +1,101 @@
+#include "engine/effect/Lights2D.h"
+
+#include <algorithm>
+
+#include "base/Type.h"
+#include "engine/Engine3D.h"
+#include "engine/MeshUtils.h"
+
+namespace {
+
+const Type& light = Type::add<Light2D, GameObject3D>("Light2D")
+                        .field<&BasicLight3D::distance>("distance")
+                        .field<&Light2D::pow>("pow");
+const Type& lights = Type::add<Lights2D, GameObject3D>("Lights2D")
+                         .method<&Lights2D::addLight>("addLight")
+                         .method<&Lights2D::removeLight>("removeLight");
+
+constexpr const char* vertex = R"(
+out vec2 spot;
+void main() {
+  spot = a0.xy;
+  gl_Position = vec4(spot, 0.0, 1.0);
+})";
+// Of each light its place on the screen, its power and its reach.
+constexpr const char* fragment = R"(
+in vec2 spot;
+void main() {
+  float light = 0.0;
+  for (int i = 0; i < int(fc[1].x); ++i) {
+    vec2 away = (spot - fc[i + 2].xy) * fc[1].yz / fc[i + 2].w;
+    light += pow(max(1.0 - dot(away, away), 0.0), fc[i + 2].z);
+  }
+  color = vec4(fc[0].rgb, max(1.0 - light, 0.0) * fc[0].a);
+})";
+
+class LightMaterial : public MaterialBase {
+ public:
+  LightMaterial() {
+    blend = Blend::layer;
+    passCompareMode = Compare::always;
+    culling = Cull::none;
+    depthMask = false;
+    programSet = make<ProgramSet>(vertex, fragment);
+  }
+
+  void draw(Node3D* node, BasicPass3D& pass) override {
+    auto& overlay = static_cast<Lights2D&>(*node);
+    overlay.forgetLost();
+    if (overlay.lights().empty() || Engine3D::isSoftware || !bind()) return;
+    Instance3D& instance = *Instance3D::current;
+    const Camera3D& camera = *instance.camera;
+    const size_t count = std::min(overlay.lights().size(), Lights2D::maxLight);
+    std::vector<float> constants{overlay.r,
+                                 overlay.g,
+                                 overlay.b,
+                                 overlay.a,
+                                 float(count),
+                                 float(camera.width()) / 2,
+                                 float(camera.height()),
+                                 0};
+    for (size_t i = 0; i < count; ++i) {
+      const Light2D& light = *overlay.lights()[i];
+      const Vector3 at = camera.viewProjection().project(light.worldMatrix().position());
+      for (double number : {at.x, at.y, light.pow, light.distance}) constants.push_back(float(number));
+    }
+    instance.setFragmentConstants(0, constants.data(), int(constants.size() / 4));
+    plane_->xyz->bind(instance, 0);
+    plane_->indexBufferSet->draw(instance);
+  }
+
+ private:
+  Ref<Drawable3D> plane_ = MeshUtils::createPlane(1, 1);
+};
+
+}  // namespace
+
+Lights2D::Lights2D() {
+  material = make<LightMaterial>();
+  r = g = b = 0, a = 0.8f;
+}
+
+void Lights2D::addLight(const Ref<Light2D>& light) {
+  if (!light || light->parent() || !parent()) return;
+  parent()->addChild(light);
+  if (std::ranges::count(lights_, light) == 0) lights_.push_back(light);
+  drawable = Drawable3D::DEF;
+}
+
+void Lights2D::removeLight(Light2D* light) {
+  if (light && light->parent()) light->parent()->removeChild(light);
+  forgetLost();
+}
+
+void Lights2D::forgetLost() {
+  std::erase_if(lights_, [](const Ref<Light2D>& light) { return !light->scene(); });
+  if (lights_.empty()) drawable = nullptr;
+}
+
+void Lights2D::dispose() {
+  for (const Ref<Light2D>& light : std::vector(lights_)) removeLight(light);
+}

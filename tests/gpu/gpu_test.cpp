@@ -1,0 +1,134 @@
+#include "gpu/GlGpu.h"
+
+#include <numeric>
+
+#include "support/support.h"
+
+namespace {
+
+constexpr int side = 16;
+using Pixel = std::array<int, 4>;
+constexpr Pixel black{0, 0, 0, 255}, red{255, 0, 0, 255}, green{0, 255, 0, 255}, blue{0, 0, 255, 255};
+
+Bytes filled(int pixels, const Pixel& colour) {
+  Bytes all;
+  for (int i = 0; i < pixels; ++i) all.insert(all.end(), colour.begin(), colour.end());
+  return all;
+}
+
+// A screen that programs cover.
+struct Device : testing::Test {
+  Ref<GlGpu> gpu = make<GlGpu>(make<Window>("", side, side, true));
+  GpuId corners, triangles;
+
+  Device() {
+    gpu->restore();
+    gpu->setBlend(Blend::normal);
+    gpu->setCulling(Cull::none);
+    gpu->setDepthTest(false, Compare::always);
+    const float places[] = {-1, -1, 1, -1, -1, 1, 1, 1};
+    const uint16_t order[] = {0, 1, 2, 2, 1, 3};
+    corners = buffer(places, sizeof places, false);
+    triangles = buffer(order, sizeof order, true);
+    gpu->setVertexBuffer(0, corners, VertexFormat::float2, 0, 8);
+  }
+  GpuId buffer(const void* data, size_t size, bool indices) {
+    GpuId id = gpu->createBuffer(size, indices, false);
+    gpu->uploadBuffer(id, {static_cast<const uint8_t*>(data), size});
+    return id;
+  }
+  // By a line of its fragment shader.
+  void draw(const std::string& line, const std::string& place = "at", int count = 2) {
+    gpu->setProgram(gpu->createProgram(
+        "out vec2 at; void main() { at = a0.xy; gl_Position = vec4(" + place + ", 0.0, 1.0); }",
+        "in vec2 at; void main() { " + line + " }"));
+    gpu->drawTriangles(triangles, 0, count);
+  }
+  Pixel pixel(int x = side / 2, int y = side / 2) {
+    const Bytes read = gpu->read({x, y, 1, 1});
+    return {read[0], read[1], read[2], read[3]};
+  }
+  void toScreen() { gpu->setTarget(0, side, side, 0); }
+};
+
+TEST_F(Device, readsPixelsOfFourBits) {
+  GpuId texture = gpu->createTexture(2, 1, {TextureFormat::packed});
+  const uint16_t pixels[] = {0xF00F, 0x08F4};  // red, green, blue, alpha
+  gpu->uploadTexture(texture, {0, 0, 2, 1}, {reinterpret_cast<const uint8_t*>(pixels), sizeof pixels}, 0, 0);
+  toScreen();
+  gpu->setTexture(0, texture, Sampling::nearest);
+  draw("color = texture(s0, vec2(at.x * 0.5 + 0.5, 0.5));");
+  EXPECT_EQ(pixel(0), red);
+  EXPECT_EQ(pixel(side - 1), (Pixel{0, 136, 255, 68}));
+}
+
+TEST_F(Device, takesTheSmallerCopyOfWhatIsFarAway) {
+  GpuId texture = gpu->createTexture(64, 64, {.levels = 7}), made = gpu->createTexture(64, 64, {.levels = 7});
+  for (int level = 0; level < 7; ++level) {
+    const int size = 64 >> level;
+    gpu->uploadTexture(texture, {0, 0, size, size}, filled(size * size, level == 2 ? green : red), level, 0);
+  }
+  Bytes stripes;
+  for (int i = 0; i < 64 * 32; ++i)
+    for (const Pixel& colour : {black, blue}) stripes.insert(stripes.end(), colour.begin(), colour.end());
+  gpu->uploadTexture(made, {0, 0, 64, 64}, stripes, 0, 0);
+  gpu->makeLevels(made);
+  toScreen();
+  gpu->setTexture(0, texture, Sampling::linear);
+  draw("color = texture(s0, at * 0.5 + 0.5);");
+  EXPECT_EQ(pixel(), green);
+  gpu->setTexture(0, made, Sampling::linear);
+  draw("color = texture(s0, at * 0.5 + 0.5);");
+  EXPECT_NEAR(pixel()[2], 128, 2);
+}
+
+TEST_F(Device, seesTheSidesOfACube) {
+  GpuId cube = gpu->createTexture(1, 1, {.cube = true});
+  for (int i = 0; i < 6; ++i) gpu->uploadTexture(cube, {0, 0, 1, 1}, filled(1, {40 * i, 0, 0, 255}), 0, i);
+  toScreen();
+  gpu->setTexture(0, cube, Sampling::linear);
+  const char* ways[] = {"1, 0, 0", "-1, 0, 0", "0, 1, 0", "0, -1, 0", "0, 0, 1", "0, 0, -1"};
+  for (int i = 0; i < 6; ++i) {
+    draw("color = texture(c0, vec3(" + std::string(ways[i]) + "));");
+    EXPECT_EQ(pixel()[0], 40 * i) << ways[i];
+  }
+  EXPECT_EQ(gpu->createTexture(2, 1, {.cube = true}), 0u);
+}
+
+TEST_F(Device, drawsIntoOneSideOfACube) {
+  GpuId cube = gpu->createTexture(side, side, {.cube = true, .target = true});
+  for (int samples : {0, 4})
+    for (int i = 0; i < 6; ++i) {
+      if (samples && !i) cube = gpu->createTexture(side, side, {.cube = true, .target = true, .samples = 4});
+      gpu->setTarget(cube, side, side, i);
+      gpu->clear(float(i) / 5, 0, 0, 1);
+      if (i < 5) continue;
+      toScreen();
+      gpu->setTexture(0, cube, Sampling::linear);
+      draw("color = texture(c0, vec3(0, -1, 0));");
+      EXPECT_EQ(pixel()[0], 153) << samples;
+    }
+}
+
+// The half below a line that is nearly level.
+TEST_F(Device, smoothsTheEdgesOfATargetWithSamples) {
+  for (int samples : {0, 4}) {
+    GpuId target = gpu->createTexture(side, side, {.target = true, .samples = samples});
+    gpu->setTarget(target, side, side, 0);
+    gpu->clear(0, 0, 0, 1);
+    draw("color = vec4(1.0);", "vec2(a0.x * 3.0, a0.y * 3.0 - 3.0 + 0.1 * a0.x)");
+    auto edges = [&] {
+      int between = 0;
+      for (int x = 0; x < side; ++x)
+        for (int y = 0; y < side; ++y) between += pixel(x, y)[0] % 255 != 0;
+      return between;
+    };
+    EXPECT_EQ(edges() > 0, samples > 0);
+    toScreen();
+    gpu->setTexture(0, target, Sampling::nearest);
+    draw("color = texture(s0, at * 0.5 + 0.5);");
+    EXPECT_EQ(edges() > 0, samples > 0);  // and whoever reads the texture sees the same
+  }
+}
+
+}  // namespace
