@@ -35,6 +35,7 @@ class QuadBatch {
   struct Style {
     Blend blend = Blend::layer2;  // layer is the same here
     Sampling sampling = Sampling::linear;
+    bool depthMask = false;  // hides the particles that are drawn later, all over the rectangle
     bool operator==(const Style&) const = default;
   };
 
@@ -54,7 +55,7 @@ class QuadBatch {
     return quad;
   }
   // An image with an outline of 2 texels around its opaque parts, which never looks outside of this part of
-  // the texture. Its flags are the outline's colour, 0xRRGGBB.
+  // the texture. Its flags are the outline's colour, 0xAARRGGBB.
   QuadVertex* addOutlined(TextureSet& texture, const std::array<float, 4>& window, const Style& style);
 
   // Draws what is waiting. The passes do it before anything else is drawn.

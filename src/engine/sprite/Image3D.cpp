@@ -52,7 +52,7 @@ void Image3D::draw(QuadBatch& quads) {
     QuadBatch::window(quad, window[0], window[1], window[2], window[3]);
   };
 
-  QuadBatch::Style style{.blend = blendMode};
+  QuadBatch::Style style{.blend = blendMode, .depthMask = depthMask};
   if (shadow && Engine3D::SHADOWABLE())
     if (QuadVertex* quad = quads.add(*texture_, style)) {
       place(quad, lean, lean);

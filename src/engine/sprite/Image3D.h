@@ -38,9 +38,10 @@ class Image3D : public GameObject3D {
   std::optional<std::array<float, 4>> uv;
 
   bool gray = false;
-  bool lit = false;     // for a moment, when something hits it
-  bool shadow = false;  // throws one on the ground, while few enough things are drawn
-  bool stands = false;  // where its parent is: what the picture of the ground has in front hides it
+  bool lit = false;        // for a moment, when something hits it
+  bool shadow = false;     // throws one on the ground, while few enough things are drawn
+  bool stands = false;     // where its parent is: what the picture of the ground has in front hides it
+  bool depthMask = false;  // particles that are drawn later stay behind it
   Blend blendMode = Blend::layer2;
 
   void draw(QuadBatch& quads);  // for its material

@@ -19,6 +19,7 @@ void TileImage::loadImage(const std::string& key, bool useAtf, bool cache, int i
 void TileImage::arrived(AssetLoader& loader) {
   texture_ = loader.texture;
   loadError = false;
+  if (width == 0) width = texture_->imageWidth, height = texture_->imageHeight;
 }
 
 void TileImage::draw(QuadBatch& quads) {
@@ -26,7 +27,10 @@ void TileImage::draw(QuadBatch& quads) {
 }
 
 bool TileImage::draw(QuadBatch& quads, const Node3D& place) {
-  QuadVertex* quad = texture_ ? quads.add(*texture_, {.blend = Blend::normal}) : nullptr;
+  const Sampling sampling = repeat      ? smoothing ? Sampling::linearRepeat : Sampling::nearestRepeat
+                            : smoothing ? Sampling::linear
+                                        : Sampling::nearest;
+  QuadVertex* quad = texture_ ? quads.add(*texture_, {Blend::normal, sampling}) : nullptr;
   if (!quad) return false;
   QuadBatch::place(quad, place.parent()->worldMatrix(),
                    {place.x() - width / 2, height / 2 - place.y(), width, -height});

@@ -10,7 +10,7 @@
 // picture is there it shows its part of a small picture of the whole map.
 class TileImage : public GameObject3D {
  public:
-  TileImage(double width, double height);
+  TileImage(double width, double height);  // a width of 0 takes the size of the picture
 
   void loadImage(const std::string& key, bool useAtf = true, bool cache = false, int index = 0);
   bool loadError = false;       // the picture cannot be had for now
@@ -19,6 +19,8 @@ class TileImage : public GameObject3D {
   double width, height;
   Ref<TileImage> mosaicImage;              // stands in for this one
   std::array<float, 4> uv = {1, 1, 0, 0};  // the part of the texture: scale of u and v, then their offsets
+  bool repeat = false;    // the texture goes on beyond its edge, so that a scale of 3 shows it three times
+  bool smoothing = true;  // between its pixels
 
   TextureSet* texture() const { return texture_; }  // null until it is there
 
