@@ -28,6 +28,7 @@ bool readTexts(ByteView bytes) {
 }
 bool readEffects(ByteView bytes) {
   Value pack = ReadObj::readOBJ(bytes);
+  EffectUtil::isPng2Atf = EffectUtil::isMesh2dat = true;
   if (!pack.none()) EffectUtil::setObj(pack, effectFolder());
   return !pack.none();
 }

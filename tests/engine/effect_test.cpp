@@ -65,6 +65,65 @@ TEST_F(Effects, playTheirSystemsAndLeave) {
   EXPECT_TRUE(engine->eff3d->objs.empty());
 }
 
+// An editor has changed a record, and wants to see the fire without its smoke.
+TEST_F(Effects, playInPart) {
+  install(R"({"fire": {"basedata": {"count": 2}}, "smoke": {"basedata": {"count": 2}},
+              "sparks": {"basedata": {"count": 2}}})");
+  Ref<Effect> all = EffectUtil::addEffect(*engine->eff3d, "all", 1, 2, 3);
+  EXPECT_EQ(all->z(), 3);
+  Value base = EffectUtil::lizi["fire"]["basedata"];
+  base.set("count", 5);
+  Ref<Effect> part = EffectUtil::getEffect("all", {.parts = {2, 0}, .fromPool = false});
+  engine->eff3d->add(part);
+  pass(), pass();
+  EXPECT_EQ(shown(*all).size(), 3u);
+  EXPECT_EQ(shown(*part), (Names{"fire", "sparks"}));
+  auto count = [](const Effect& effect) {
+    return static_cast<ParticleNode&>(*effect.getChildAt(0)).particle().count;
+  };
+  EXPECT_EQ(count(*all), 2);
+  EXPECT_EQ(count(*part), 5);
+  EXPECT_EQ(EffectUtil::particle("fire")->count, 5);
+}
+
+// As their painter has them, before they are packed.
+TEST_F(Effects, areFoundBesideThePack) {
+  std::vector<std::string> asked;
+  Engine3D::io.fetch = [&](const std::string& url, const IO::Fetched& done) {
+    asked.push_back(url);
+    Result<Bytes> none = Error{"none", true};
+    done(none);
+  };
+  const Value pack = *readJson(R"({"shader": {"plain": ["", "", []]}, "part": {"x": {
+      "basedata": {"diffuseTex": "a.png"}, "movedata": {"meshKey": "b.m3"}, "shader": ["plain"]}}})");
+  for (int i = 0; i < 4; ++i) expectWarning("loadererror");
+  for (bool packed : {false, true}) {
+    EffectUtil::isPng2Atf = EffectUtil::isMesh2dat = packed;
+    EffectUtil::setObj(pack, "e/", packed ? "1.2" : "");
+    EffectUtil::particle("x", true, packed ? "3" : "");
+    Clock::advance(20);
+    Loop::step();
+  }
+  std::ranges::sort(asked);
+  EXPECT_EQ(asked, (Names{"e/a.png", "e/atfandroid/a.atf?v=1.2", "e/model/b.dat?v=3", "e/model/b.m3"}));
+  EffectUtil::isPng2Atf = EffectUtil::isMesh2dat = false;
+  Engine3D::io.fetch = nullptr;
+}
+
+// Whose processor draws is spared what it can do without.
+TEST_F(Effects, areSmallWithoutAGraphicsChip) {
+  struct Slow : RecordingGpu {
+    std::string driver() const override { return "Software Renderer"; }
+  };
+  for (bool slow : {true, false}) {
+    engine = make<BasicEngine3D>(slow ? Ref<Gpu>(make<Slow>()) : make<RecordingGpu>());
+    pass();
+    install(R"({"fire": {"basedata": {"count": 20}}})");
+    EXPECT_EQ(EffectUtil::particle("fire")->count, slow ? 1 : 20);
+    EXPECT_EQ(Engine3D::SHADOWABLE(), !slow);
+  }
+}
+
 // Somebody reached a level, or was hit, where nobody saw it. His body lives on when it comes into view.
 TEST_F(Effects, thatNobodySawDoNotPlayLater) {
   install(R"({"a": {"basedata": {}, "movedata": {"delay": 50, "liftTime": 300}}})");

@@ -12,7 +12,7 @@ namespace {
 std::string urlOf(const Value& name) { return EffectUtil::baseurl + "lizidata/" + name.s() + ".liz"; }
 }  // namespace
 
-Effect::Effect(const Value& names, bool remove) : names_(names), remove_(remove) {
+Effect::Effect(const Value& names, How how) : names_(names), how_(std::move(how)) {
   for (const Value& name : names_) {
     if (EffectUtil::lizi.has(name.text())) continue;
     AssetLoader* loader = Engine3D::io.loadObj(urlOf(name), on<&Effect::arrived>(this), false, 1);
@@ -38,9 +38,12 @@ void Effect::passedOver(AssetLoader& loader) {
 void Effect::create() {
   if (created_ || !awaited_.empty()) return;
   created_ = true;
+  int part = -1;
   for (const Value& name : names_) {
-    Ref<Particle> particle = EffectUtil::particle(name.s());
+    Ref<Particle> particle = EffectUtil::particle(name.s(), how_.fromPool, how_.version);
     if (!particle) continue;
+    ++part;
+    if (!how_.parts.empty() && !std::ranges::count(how_.parts, part)) continue;
     const Value& record = EffectUtil::lizi[name.text()];
     const Value& move = record["movedata"];
     ParticleEffect& system = particles_.emplace_back();
@@ -53,7 +56,7 @@ void Effect::create() {
     if (system.liftTime == 0 && particle->loop != 0)
       system.liftTime =
           std::max(std::abs(particle->lifeTimeMin), std::abs(particle->lifeTimeMax)) * (particle->loop + 1);
-    if (system.liftTime == 0 && remove_) system.liftTime = 1;
+    if (system.liftTime == 0 && how_.remove) system.liftTime = 1;
     system.posVelocity = toVector(move["posVelocity"]);
     system.rotVelocity = toVector(move["rotVelocity"]);
     system.startPos = toVector(move["startPos"]);

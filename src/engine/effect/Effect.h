@@ -11,7 +11,14 @@ class AssetLoader;
 // Made by EffectUtil::getEffect().
 class Effect : public GameObject3D {
  public:
-  Effect(const Value& names, bool remove);
+  // Ordinarily all of it plays, as it is written.
+  struct How {
+    bool remove = false;     // what would never end does so at once
+    std::vector<int> parts;  // only these of its systems, counted from 0; empty: all
+    bool fromPool = true;    // false: its records are read anew, since somebody has changed them
+    std::string version;     // of the models beside the pack; empty: that of all files
+  };
+  Effect(const Value& names, How how);
 
   void update(double time) override;
   void dispose() override {}  // whoever took it off may show it again
@@ -33,7 +40,7 @@ class Effect : public GameObject3D {
   void create();
 
   Value names_;
-  bool remove_;
+  const How how_;
   bool created_ = false;
   std::vector<std::string> awaited_;       // files of systems
   std::vector<ParticleEffect> particles_;  // drawn in this order

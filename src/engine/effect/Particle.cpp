@@ -30,11 +30,11 @@ double factor(const Value& from, const Value& to) {
 
 }  // namespace
 
-Particle::Particle(std::string given, const Value& record)
+Particle::Particle(std::string given, const Value& record, const std::string& version)
     : name(std::move(given)),
       isBillboard(record["basedata"]["isBillboard"].b()),
       isAddRandomLifeTime(record["basedata"]["isAddRandomLifeTime"].b()),
-      count(std::clamp(record["basedata"]["count"].i(), 1, 10000)),
+      count(Engine3D::isSoftware ? 1 : std::clamp(record["basedata"]["count"].i(), 1, 10000)),
       lifeTimeMin(record["basedata"]["lifeTimeMin"].d()),
       lifeTimeMax(record["basedata"]["lifeTimeMax"].d()),
       loop(record["basedata"]["loop"].d()),
@@ -53,8 +53,13 @@ Particle::Particle(std::string given, const Value& record)
       ready_ = shapeBase_ != nullptr;
     } else {
       ready_ = false;
-      std::string url = EffectUtil::baseurl + "model/" + model.substr(0, model.rfind('.')) + ".dat";
-      Engine3D::io.loadObj(url, on<&Particle::modelArrived>(this), false, 1);
+      auto arrived = on<&Particle::modelArrived>(this);
+      if (EffectUtil::isMesh2dat) {
+        const std::string packed = "model/" + model.substr(0, model.rfind('.')) + ".dat";
+        Engine3D::io.loadObj(EffectUtil::addressOf(packed, version), arrived, false, 1);
+      } else {
+        Engine3D::io.loadBin(EffectUtil::addressOf("model/" + model, version), arrived, false, 1);
+      }
     }
   }
 
@@ -80,7 +85,9 @@ Particle::Particle(std::string given, const Value& record)
 }
 
 void Particle::modelArrived(AssetLoader& loader) {
-  shapeBase_ = toDrawable(JSONModelDecoder::decode(loader.asset));
+  shapeBase_ =
+      toDrawable(loader.kind == AssetLoader::Kind::object ? JSONModelDecoder::decode(loader.asset)
+                                                          : JSONModelDecoder::decode(loader.data, false));
   if (!shapeBase_) Log::warn("no model", loader.key);
   ready_ = true;
 }

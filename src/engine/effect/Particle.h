@@ -22,7 +22,7 @@ struct ParticleProgram : Counted {
 // and how they are drawn. The program moves them; only a modifier costs the processor anything.
 class Particle : public MaterialBase {
  public:
-  Particle(std::string name, const Value& record);
+  Particle(std::string name, const Value& record, const std::string& version = {});  // see Effect::How
 
   const std::string name;
   const bool isBillboard;
