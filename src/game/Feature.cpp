@@ -43,6 +43,10 @@ std::vector<Ref<T>> Feature::all() {
 template std::vector<Ref<BaseControl>> Feature::all();
 template std::vector<Ref<UI3D>> Feature::all();
 
+Feature& Feature::alias(const std::string& name, const std::string& window, int page) {
+  UIopenManager::addAlias(name, {window, page}, file_);
+  return *this;
+}
 Feature& Feature::gate(const std::string& name, void (*gate)(MenuParams& want)) {
   UIopenManager::addGate(name, gate, file_);
   return *this;

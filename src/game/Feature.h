@@ -68,6 +68,8 @@ class Feature {
   // `here` is who it belongs to.
   explicit Feature(std::source_location here = std::source_location::current());
 
+  static constexpr int anyPage = -1;
+
   // When something is made as a character enters the game. Within a step it goes by the files' names.
   enum Step {
     state,  // keeps what others read as soon as they are made
@@ -94,6 +96,8 @@ class Feature {
         name, [] { return Ref<Dialog>(make<T>()); }, std::move(rules), file_);
     return *this;
   }
+  // Another name for a window, or for that page of it.
+  Feature& alias(const std::string& name, const std::string& window, int page = anyPage);
   // Has its word first whenever that name is asked for, be it a window's or not. It may change what is
   // wanted, and refuses by clearing its `type`.
   Feature& gate(const std::string& name, void (*gate)(MenuParams& want));

@@ -44,7 +44,8 @@ struct WindowRules {
 };
 
 // The windows of the game by name. Features bring them, see Feature::window. Each is made when it is first
-// wanted, and keeps what it holds until the return to the login.
+// wanted, and keeps what it holds until the return to the login. Some have other names, too, see
+// Feature::alias: whatever is asked with such a name is asked about that page.
 //   UIopenManager::Open({"beibao"});
 //   UIopenManager::Open({.type = "juese", .index = 2, .action = MenuParams::OPEN});
 namespace UIopenManager {
@@ -71,6 +72,11 @@ void closeAll();     // whatever is open, with no word to it
 
 using Maker = Ref<Dialog> (*)();
 void add(const std::string& name, Maker maker, WindowRules rules, const std::string& owner);
+struct Alias {
+  std::string window;
+  int page;  // below 0: the one that is asked for
+};
+void addAlias(const std::string& name, Alias alias, const std::string& owner);
 void addGate(const std::string& name, void (*gate)(MenuParams& want), const std::string& owner);
 
 }  // namespace UIopenManager
