@@ -2,6 +2,7 @@
 
 #include "base/Clock.h"
 #include "data/RunningGame.h"
+#include "data/TaskUtil.h"
 #include "data/record/PlayerData.h"
 #include "data/text/ErrorUtil.h"
 #include "game/ScenceLoading.h"
@@ -12,7 +13,7 @@
 #include "ui/stage/App.h"
 
 namespace {
-constexpr int lifetime = 2000, mostLines = 4;
+constexpr int mostLines = 4;
 constexpr double lineHeight = 35, edge = 105, aboveSheet = 16;
 
 int64_t lasttimer = 0;
@@ -30,11 +31,12 @@ class AlertTextItem : public UIBase3D {
  public:
   const int64_t born = Clock::now();
 
-  explicit AlertTextItem(const std::string& text) {
+  AlertTextItem(const std::string& text, bool follows) {
+    const bool leads = follows && (TaskUtil::getAutoVobyTaskStr(text) || !TaskUtil::getOpenVo(text).empty());
     auto label = make<UILabel>();
     label->setIsHtml(true);
     label->setSize(22);
-    label->setText(text);
+    label->setText(leads ? TaskUtil::genTrackHtml(text) : text);
     double width = label->textWidth();
     label->setX(-width / 2);
     auto band = make<UIImage>("png.comp.xiaoxibeijing");
@@ -43,6 +45,14 @@ class AlertTextItem : public UIBase3D {
     band->setY((label->textHeight() - band->height()) / 2);
     addChild(band);
     addChild(label);
+    mouseChildren = false;
+    if (!leads) return;
+    constexpr double touch = 54;
+    uirect = Rect{band->x(), band->y() - (touch - lineHeight) / 2, band->width(), touch};
+    clickHandler = on(this, [this, text] {
+      setVisible(false);
+      TaskUtil::exeStr(text);
+    });
   }
 };
 }  // namespace
@@ -52,7 +62,7 @@ void ErrAlert::Alert(const std::string& text) {
     RunningGame::get().player().hp = 0;
     SendEvent(EventControl::heroDied);
   }
-  if (text.empty() || (text == lastStr && Clock::now() - lasttimer < lifetime)) return;
+  if (text.empty() || (text == lastStr && Clock::now() - lasttimer < usual * 1000)) return;
   lastStr = text;
   lasttimer = Clock::now();
   offerRecharge(text);
@@ -62,22 +72,22 @@ void ErrAlert::Alert(const std::string& text) {
 
 void ErrAlert::AlertCode(const TableKey& code) { Alert(ErrorUtil::get(code)); }
 
-void ErrAlert::showSmallMessage(const std::string& text) {
+void ErrAlert::showSmallMessage(const std::string& text, double seconds) {
   if (text.empty() || !App::dialog) return;
   lastStr = text;
   static const Ref<ErrAlert> middle = make<ErrAlert>(true);
-  middle->add(text);
+  (seconds == usual ? middle : make<ErrAlert>(true, seconds))->add(text);
 }
 
 void ErrAlert::add(const std::string& text) {
-  mouseEnabled = mouseChildren = false;
+  mouseEnabled = false;
   Box& top = App::dialog->getTopBox();
   if (!parent()) top.addChild(this);
   App::dialog->events().pushMeagss(DialogManager::changed, on<&ErrAlert::place>(this));
   top.setChildIndex(this, top.numChildren());
   place();
   if (numChildren() == mostLines) removeChildAt(0);
-  addChild(make<AlertTextItem>(text));
+  addChild(make<AlertTextItem>(text, inMiddle_));
   for (int i = 0; i < numChildren(); ++i) getChildAt(i)->setY((i - numChildren()) * lineHeight);
   fade();
 }
@@ -96,10 +106,11 @@ void ErrAlert::place() {
 
 // One line after the other.
 void ErrAlert::fade() {
-  if (fading_ || numChildren() == 0) return;
+  if (numChildren() == 0) return removeSelf();
+  if (fading_ || !seconds_) return;
   auto oldest = static_cast<AlertTextItem*>(getChildAt(0));
   fading_ = oldest;
-  double delay = Clock::now() - oldest->born >= lifetime ? 0 : lifetime / 1000.;
+  double delay = Clock::now() - oldest->born >= seconds_ * 1000 ? 0 : seconds_;
   Tween::to(oldest, 0.5, {.alpha = 0.1, .delay = delay, .done = on(this, [this] {
                                                           if (fading_) fading_->removeSelf();
                                                           fading_ = nullptr;

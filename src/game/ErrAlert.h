@@ -15,20 +15,25 @@ class ErrAlert : public Box {
   static void Alert(const std::string& text);
   static void AlertCode(const TableKey& code);  // the text of an error code, or of any other key
   static void alertLanguage(const TableKey& key) { AlertCode(key); }
-  // In the middle of the screen, since a keyboard may cover what lies below: for windows where one types.
-  static void showSmallMessage(const std::string& text);
+  // In the middle of the screen, since a keyboard may cover what lies below: for windows where one types. A
+  // tap goes where the text leads, see TaskUtil.
+  static void showSmallMessage(const std::string& text, double seconds = usual);
 
-  explicit ErrAlert(bool inMiddle = false) : inMiddle_(inMiddle) {}
+  // One of its own, for whoever takes it away again: make<ErrAlert>(true, 0)->add(text).
+  explicit ErrAlert(bool inMiddle = false, double seconds = usual) : inMiddle_(inMiddle), seconds_(seconds) {}
+  void add(const std::string& text);
 
   inline static std::string lastStr;  // the last text that was shown; once more within two seconds it is not
 
   void setScene(Scene3D* scene) override;
 
  private:
-  void add(const std::string& text);
+  static constexpr double usual = 2;
+
   void place();
   void fade();
 
   const bool inMiddle_;
+  const double seconds_;   // that a line stays; 0: until it is removed
   Weak<UIBase3D> fading_;  // the oldest line, waiting to fade or fading
 };

@@ -49,6 +49,31 @@ TEST_F(Alerts, noticesFloatOneAfterTheOther) {
   EXPECT_EQ(lines(), 1);
 }
 
+TEST_F(Alerts, aMessageLeadsWhereItsTextDoesAndStaysAsLongAsItShall) {
+  struct : RunningGame {
+    void Open(std::string_view window, int tab) override {
+      opened = std::string(window) + std::to_string(tab);
+    }
+    std::string opened;
+  } game;
+  RunningGame::set(&game);
+  ErrAlert::showSmallMessage("go <mb>bag,there,1</mb>", 5);
+  pass(4000);
+  Box& top = App::dialog->getTopBox();
+  ASSERT_EQ(lines(), 1);
+  tap(*static_cast<UIBase3D*>(top.getChildAt(0)->getChildAt(0)->getChildAt(0)));
+  EXPECT_EQ(game.opened, "bag1");
+  RunningGame::set(nullptr);
+  pass(2000);
+  EXPECT_EQ(top.numChildren(), 0);
+
+  auto message = make<ErrAlert>(true, 0);
+  message->add("wait");
+  pass(60'000);
+  EXPECT_EQ(lines(), 1);
+  message->removeSelf();
+}
+
 // Also those that float already when somebody begins to speak.
 TEST_F(Alerts, noticesKeepOffWhatIsSaidAtTheFootOfTheScreen) {
   ErrAlert::Alert("a");
