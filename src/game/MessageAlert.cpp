@@ -6,6 +6,7 @@
 #include "data/text/ErrorUtil.h"
 #include "game/ErrAlert.h"
 #include "game/Request.h"
+#include "ui/ObjFilterUtil.h"
 #include "ui/Tween.h"
 #include "ui/gallery/Gallery.h"
 #include "ui/stage/App.h"
@@ -21,6 +22,7 @@ std::string orCancel(const std::string& label) { return label.empty() ? ErrorUti
 }  // namespace
 
 void AlertBox::ask(const std::string& text, const std::string& first, Handler<> ok) {
+  for (UIButton* button : {but_1.get(), but_2.get()}) ObjFilterUtil::showEffect(button, false);
   wenzi->setText(text);
   double room = but_1->y() - top_;  // the tick, where there is one, takes the lower part
   if (denglu->visible()) room = denglu->y() - top_;
@@ -108,8 +110,10 @@ HuiMangestAlert& HuiMangestAlert::Instance() { return only<HuiMangestAlert>(); }
 CommTipsAlert& CommTipsAlert::Instance() { return only<CommTipsAlert>(); }
 
 void HuiMangestAlert::alertText(const std::string& text, Handler<> ok, Handler<> no, const std::string& str1,
-                                const std::string& str2) {
+                                const std::string& str2, bool isxian1, bool isxian2) {
   ask(text, orOk(str1), std::move(ok), orCancel(str2), std::move(no));
+  ObjFilterUtil::showEffect(but_1.get(), isxian1);
+  ObjFilterUtil::showEffect(but_2.get(), isxian2);
   show(false);
 }
 

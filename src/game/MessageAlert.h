@@ -59,13 +59,14 @@ class MyAlert : public AlertBox {
   void alertText(const std::string& text, Handler<> ok, const std::string& lable1 = {});  // one answer only
 };
 
-// A choice between two answers that leaves the windows open. The labels are "确定" and "取消" unless set.
+// A choice between two answers that leaves the windows open. The labels are "确定" and "取消" unless set. The
+// one that is recommended shines.
 class HuiMangestAlert : public AlertBox {
  public:
   static HuiMangestAlert& Instance();
 
   void alertText(const std::string& text, Handler<> ok, Handler<> no = {}, const std::string& str1 = {},
-                 const std::string& str2 = {});
+                 const std::string& str2 = {}, bool isxian1 = false, bool isxian2 = false);
   void alertOne(const std::string& text, Handler<> ok, const std::string& str1 = {});  // the first alone
   void closeThis() { close(); }
 };
