@@ -1,5 +1,8 @@
 #include "game/UserData.h"
 
+#include <algorithm>
+
+#include "base/Clock.h"
 #include "data/table/EqConst.h"
 #include "data/table/Tables.h"
 #include "data/time/ServerClock.h"
@@ -14,9 +17,16 @@ UserData& UserData::getInstance() {
   return instance;
 }
 
+void UserData::setPk(int mode, int left) {
+  data->fightState = mode;
+  pkEnds = Clock::now() + left * int64_t(1000);
+}
+int UserData::pkLeft() const { return int(std::max<int64_t>(0, (pkEnds - Clock::now() + 999) / 1000)); }
+
 void UserData::dispose() {
   data = make<PlayerData>();
   selectIndex = 0;
+  pkEnds = 0;
 }
 
 double AnUtil::getMaxExp(int lvl) { return Definitions::getTitleProperty(lvl)["exp"].d(); }
@@ -83,6 +93,7 @@ bool AnUtil::parsePlayerData(PlayerData& data, ByteView record) {
     if (m.hasNext()) *field = m.readInt();
 
   own.userId = ConnectionManager::gate().roleId = data.id;
+  own.pkEnds = 0;
   own.currPoint = {double(data.px), double(data.py)};
   own.wallow = ServerConfig::cm != 1;
   return true;

@@ -24,6 +24,9 @@ struct UserData {
   bool checkEnoughMoney(int cost, int upLvl) const {
     return data->gift + data->money >= cost && data->lvl >= upLvl;
   }
+  void setPk(int mode, int left = 0);  // whom the own attacks may hit, and for how many seconds
+  int pkLeft() const;                  // of these
+  int64_t pkEnds = 0;
   bool isHuizhang() const {  // leads a guild, or is its leader's deputy
     return !data->familyId.isZero() && (data->familyState == 0 || data->familyState == 1);
   }

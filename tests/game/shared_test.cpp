@@ -1,3 +1,4 @@
+#include "base/Clock.h"
 #include "data/table/AnKind.h"
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
@@ -37,6 +38,16 @@ SimpleCmd record(Int64 guild) {
   return to.write(5).write(50).write(50).write(0);
 }
 }  // namespace
+
+TEST(OwnCharacter, isAtWarForATime) {
+  UserData& own = UserData::getInstance();
+  own.setPk(2, 30);
+  Clock::advance(20'500);
+  EXPECT_EQ(own.pkLeft(), 10);
+  Clock::advance(20'000);
+  EXPECT_EQ(own.pkLeft(), 0);
+  own.setPk(0);
+}
 
 TEST(OwnCharacter, readsItsRecord) {
   auto data = make<PlayerData>();
