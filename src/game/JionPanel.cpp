@@ -22,8 +22,11 @@ class BlockControl : public BaseControl {
   void came(SimpleMsg& m) {
     if (!m.ok()) return;
     int group = m.readInt();
-    Result<Value> block = readJson(m.readText());
-    if (!block || !group) return;
+    const std::string text = m.readText();
+    if (text.empty()) return Log::log("JSON文件为空", group);
+    Result<Value> block = readJson(text);
+    if (!block) return Log::warn("解析JSON文件出錯", group, text);
+    if (!group) return;
     if (group == today)  // the day's part of the welfare block
       blocks[welfare].set(std::to_string(today), (*block)[today]);
     else
