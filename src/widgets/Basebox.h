@@ -22,6 +22,7 @@ class Basebox : public slotUI {
   bool isShowTipsBut = true;   // what is told of the item offers what can be done with it
   bool isShowJianTou = false;  // whose equipment is it, and is it better than what is worn?
   bool isShowRed = false;      // a red dot on what waits to be used
+  bool isShowZhenbao = false;  // the second picture of what has several
   bool canDrag = false;        // held for a moment, it comes along with the finger, see DragEvent
 
   DragVO* data() const { return dataSource().native<DragVO>(); }  // the record; null without one
@@ -37,6 +38,7 @@ class Basebox : public slotUI {
   enum Mark { warrior, mage, taoist, better, worse, bound, waits, chosen, marks };
   void mark(Mark mark, bool on);
   void infusion(int level);
+  void light(int quality);
   void show(const Value& cid, const std::string& picture, const std::string& number);
   void compare(const EquipVO* equipment);
   void tell();
@@ -44,6 +46,7 @@ class Basebox : public slotUI {
 
   std::array<Ref<UIImage>, marks> marks_;  // each made when it is first needed
   Ref<UILabel> infusion_;
+  Ref<UIImage> light_;  // around what is rare
   ItemAt held_;
   int finger_ = 0;  // that holds it
 };
