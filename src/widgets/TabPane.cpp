@@ -4,9 +4,11 @@
 #include "data/ItemUtil.h"
 #include "data/TaskUtil.h"
 #include "data/table/Definitions.h"
+#include "game/ErrAlert.h"
 #include "game/JionPanel.h"
 #include "game/RedDot.h"
 #include "game/UserData.h"
+#include "item/Hero.h"
 #include "ui/UIImage.h"
 
 TabPane::TabPane(Tab& tabs, std::string window, Box* page)
@@ -31,6 +33,11 @@ TabPane::TabPane(Tab& tabs, std::string window, Box* page)
   if (entries_.size() > 1)
     gap_ = entries_[1].button->x() - entries_[0].button->x() - entries_[0].button->width();
   tabs.mayChoose = [this](int button) {
+    constexpr int grade = 6, notYet = 20002;
+    if (isHero && Hero::heroData.pinj < grade) {
+      ErrAlert::AlertCode(notYet);
+      return false;
+    }
     return TaskUtil::isOpen(window_, entries_[size_t(button)].place, true);
   };
   tabs.selectHandler = on<&TabPane::choose>(this);
@@ -82,6 +89,7 @@ void TabPane::open(int place) {
 
 void TabPane::choose(int button) {
   index_ = button < 0 ? -1 : entries_[size_t(button)].place;
+  if (Dialog* window = UIopenManager::getDiaog(window_)) window->curIndex = index_;
   refresh();
   if (holder_) {
     const Page* page = Feature::page(window_, index_);

@@ -17,6 +17,7 @@ class TabPane : public Counted {
  public:
   TabPane(Tab& tabs, std::string window, Box* page = nullptr);
 
+  bool isHero = false;   // all wait for a companion of the sixth grade
   Handler<int> handler;  // another one is shown, or the same is opened again; places count from 0
 
   void open(int place);  // also a closed one; one that is not there gives way to the first

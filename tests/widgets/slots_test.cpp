@@ -27,7 +27,8 @@ struct Slots : testing::Test, Screen, Carrier {
 TEST_F(Slots, tellHowManyAndHowGood) {
   Definitions::addAll(
       *readJson(R"({"102101001": {"jid": "sword", "part": 1, "job": 1, "level_num": 12, "property": [100]},
-    "102101002": {"jid": "staff", "part": 1, "job": 2, "property": [100]}, "210200003": {"jid": "potion"}})"),
+    "102101002": {"jid": "staff", "part": 1, "job": 2, "property": [100]}, "210200003": {"jid": "potion"},
+    "210200004": {"jid": "gem", "color": 5}})"),
       "item");
   list(10000, 33, {{10001, 102101001, 1, 2}});
   auto slot = make<Basebox>();
@@ -41,6 +42,7 @@ TEST_F(Slots, tellHowManyAndHowGood) {
        {Case{210200003, 1, 0, 0, false, " potion"},
         Case{210200003, 999999, 0, 0, true, "999999 potion bound"},
         Case{210200003, 1234567, 0, 0, false, "123万+ potion"},
+        Case{210200004, 2, 0, 0, false, "2 gem tx_item40_4"},
         Case{102101001, 1, 7, 100, false, "+7 sword zhan"},
         Case{102101001, 1, 0, 101, false, " sword zhan tisheng2"},
         Case{102101001, 1, 9, 99, false, "+9 sword zhan tisheng_3"},
@@ -197,13 +199,18 @@ TEST_F(Slots, closedTabsTellWhatTheyNeed) {
     EXPECT_EQ(ErrAlert::lastStr, told);
     EXPECT_FALSE(tabs->items()[3]->visible());
   }
+  pane->isHero = true;
+  tap(*tabs->items()[0]);
+  EXPECT_EQ(ErrAlert::lastStr, "英雄到了第6品才行");
 }
 
 TEST_F(Slots, theHandPointsAtWhatCanBeTapped) {
-  Definitions::addAll(*readJson(R"({"newbie": {"100000003": [{"type": "bag", "but": ["sort"]}]}})"));
+  Definitions::addAll(
+      *readJson(R"({"newbie": {"100000003": [{"type": "bag", "but": ["sort"]}], "shop": {}}})"));
   auto button = make<UIButton>("png.states.button", "sort"), above = make<UIButton>("png.states.button", "");
   button->setPosition(300, 300), above->setPosition(300, 300);
   EXPECT_FALSE(NewbieControl::show(nullptr, "bag", button.get()));  // that quest has no steps
+  EXPECT_TRUE(NewbieControl::show(nullptr, "shop", button.get()));  // but some are for all
   NewbieControl::upDateTaskid(100000003);
   EXPECT_FALSE(NewbieControl::show(nullptr, "forge", button.get()));
   EXPECT_TRUE(NewbieControl::show(nullptr, "bag", button.get()));
