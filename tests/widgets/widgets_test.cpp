@@ -7,6 +7,7 @@
 #include "widgets/Countdown.h"
 #include "widgets/Flourish.h"
 #include "widgets/Purse.h"
+#include "widgets/ToolFlyUtlis.h"
 #include "widgets/WaitingBox.h"
 
 struct Widgets : testing::Test, Screen {};
@@ -69,6 +70,17 @@ TEST_F(Widgets, nobodyWaitsForEver) {
   EXPECT_TRUE(box.isPopup());
   pass(1050);
   EXPECT_FALSE(box.isPopup());
+}
+
+TEST_F(Widgets, thingsFlyToWhereTheyBelongOneAfterTheOther) {
+  int arrived = 0;
+  const Point from{700, 400}, to{1300, 700};
+  ToolFlyUtlis::flyArr({{"white", from, to}, {"white"}, {"white", from}, {"white", from, to}},
+                       on([&] { ++arrived; }));
+  std::string seen;
+  for (int after : {500, 400, 400}) pass(after), seen += std::to_string(arrived);
+  EXPECT_EQ(seen, "012");
+  EXPECT_EQ(App::dialog->getTopBox().numChildren(), 0);
 }
 
 TEST_F(Widgets, lightOverAControlEndsByItselfOrWhenItIsLetGo) {

@@ -10,13 +10,16 @@
 #include "game/GongnengIsOpen.h"
 #include "game/RedDot.h"
 #include "game/ZeroClear.h"
+#include "hud/MenuButtons.h"
 #include "item/PlayerProControl.h"
 #include "item/Progress.h"
 #include "layout/juese_tianfuUI.h"
+#include "people/Asked.h"
 #include "quest/Tower.h"
 #include "ui/stage/App.h"
 #include "widgets/Flourish.h"
 #include "widgets/PageUIControl.h"
+#include "widgets/TiShiBoxView.h"
 
 namespace {
 
@@ -52,6 +55,12 @@ const Step* next(const std::vector<Step>& all) {
   return found == all.end() ? nullptr : &*found;
 }
 
+constexpr const char* news = "juese.4.talent";
+void tellOfIt() {
+  if (UIBase3D* button = shownButton("but_juese"); button && RedDot::lit(news))
+    TiShiBoxView::show(*button, ErrorUtil::get("character.newTalent"));
+}
+
 class TianFuControl : public BaseControl {
  public:
   TianFuControl() {
@@ -83,9 +92,10 @@ class TianFuControl : public BaseControl {
   static void changed() {
     std::vector<Step> all = steps();
     const Step* step = next(all);
-    RedDot::set("juese.4.talent", step && GongnengIsOpen::IssystemOpen("juese", tab) &&
-                                      Progress::isOpen("ziziruvizi") && points >= step->cost &&
-                                      Tower::state.maxGuan >= step->floor);
+    const bool waits = step && GongnengIsOpen::IssystemOpen("juese", tab) && Progress::isOpen("ziziruvizi") &&
+                       points >= step->cost && Tower::state.maxGuan >= step->floor;
+    if (waits && !RedDot::lit(news)) Asked::whenQuiet(on<tellOfIt>());
+    RedDot::set(news, waits);
     SendEvent(s_tongtiankejihuo);
   }
 };

@@ -1,0 +1,40 @@
+#include "widgets/TiShiBoxView.h"
+
+#include "ui/Tween.h"
+#include "ui/stage/StageObj.h"
+
+namespace {
+constexpr double wide = 267, high = 72, tip = 12;  // how far below its edge the tip is
+}
+
+TiShiBoxView::TiShiBoxView(const std::string& text) {
+  constexpr double beside = 24, room = 230;
+  mouseEnabled = mouseChildren = false;
+  bgimg_->UIBase3D::setSize(wide, high);
+  text_->setSize(20);
+  text_->setWordWrap(true);
+  text_->setWidth(room);
+  text_->setText(text);
+  text_->setPosition(beside, (high - text_->textHeight()) / 2);
+  addChild(bgimg_);
+  addChild(text_);
+}
+
+void TiShiBoxView::point(UIBase3D& at) {
+  const Point middle = at.localToGlobal({at.width() / 2, at.height() / 2});
+  const bool onLeft = middle.x + at.width() / 2 + wide > StageObj::stageWidth();
+  const bool above = middle.y + high > StageObj::stageHeight();
+  setPosition(onLeft ? -wide : at.width(), at.height() / 2 - (above ? high - tip : tip));
+  bgimg_->Node3D::setScale(onLeft ? -1 : 1, above ? -1 : 1, 1);
+  bgimg_->setPosition(onLeft ? wide : 0, above ? high : 0);
+  if (onLeft) text_->setX(text_->x() - tip);
+}
+
+void TiShiBoxView::show(UIBase3D& at, const std::string& text, double seconds) {
+  constexpr double fades = 0.5;
+  auto box = make<TiShiBoxView>(text);
+  box->point(at);
+  at.addChild(box);
+  Tween::to(box.get(), fades,
+            {.alpha = 0, .delay = seconds, .done = on(box, [it = box.get()] { it->removeSelf(); })});
+}

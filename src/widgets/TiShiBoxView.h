@@ -1,0 +1,19 @@
+#pragma once
+#include "ui/UIImage.h"
+#include "ui/UILabel.h"
+
+// A few words in a bubble beside a control, at which its tip points: on its right or its left, upwards or
+// downwards, wherever there is room. No finger reaches it, and it goes with the control.
+//   TiShiBoxView::show(*button, ErrorUtil::get("character.newTalent"));
+class TiShiBoxView : public UIBase3D {
+ public:
+  static void show(UIBase3D& at, const std::string& text, double seconds = 10);
+
+  explicit TiShiBoxView(const std::string& text);
+
+ private:
+  void point(UIBase3D& at);
+
+  const Ref<UIImage> bgimg_ = make<UIImage>("png.comp.bubble");
+  const Ref<UILabel> text_ = make<UILabel>();
+};

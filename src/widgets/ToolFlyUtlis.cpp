@@ -1,0 +1,35 @@
+#include "widgets/ToolFlyUtlis.h"
+
+#include "ui/Tween.h"
+#include "ui/UIImage.h"
+#include "ui/stage/App.h"
+
+static void fly(const ToolFlyVo& thing, const Handler<>& arrived) {
+  constexpr double small = 40, large = 60, sinks = 100, sinking = 0.2, flying = 0.5;
+  auto picture = make<UIImage>(thing.target);
+  const double size = thing.big ? large : small;
+  picture->setSize(size, size);
+  picture->setPosition(thing.startPoint->x, thing.startPoint->y);
+  picture->mouseEnabled = false;
+  App::dialog->getTopBox().addChild(picture);
+  const Handler<> gone = on(picture, [it = picture.get(), arrived, arrives = thing.EndPoint.has_value()] {
+    it->removeSelf();
+    if (arrives) arrived();
+  });
+  const Handler<> sunk = on(picture, [it = picture.get(), to = thing.EndPoint, gone] {
+    if (!to) return gone();
+    Tween::to(it, flying, {.x = to->x, .y = to->y, .done = gone});
+  });
+  Tween::to(picture.get(), sinking, {.y = picture->y() + sinks, .done = sunk});
+}
+
+void ToolFlyUtlis::flyArr(const std::vector<ToolFlyVo>& things, Handler<> arrived) {
+  constexpr int apart = 200;  // milliseconds
+  int delay = 0;
+  for (const ToolFlyVo& thing : things) {
+    if (thing.target.empty() || !thing.startPoint) continue;
+    const Handler<> start = on([thing, arrived] { fly(thing, arrived); });
+    App::timer.doOnce(delay, start);
+    delay += apart;
+  }
+}
