@@ -2,6 +2,7 @@
 
 #include "data/table/ItemConst.h"
 #include "data/table/SkillConst.h"
+#include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
@@ -15,6 +16,7 @@
 #include "people/Sides.h"
 #include "ui/Tween.h"
 #include "ui/stage/App.h"
+#include "widgets/ToolFlyUtlis.h"
 #include "world/actor/ThingSprite.h"
 #include "world/actor/ThingUtil.h"
 #include "world/fight/FightConfig.h"
@@ -55,7 +57,10 @@ class MSkill3D : public UI3D {
                }));
     attackButton();
     quickUse();
-    pushMeagss(EventControl::Hotkeyinit, on<&MSkill3D::setHotkeyData>(this));
+    pushMeagss(EventControl::Hotkeyinit, on(this, [this] {
+                 setHotkeyData();
+                 if (const int first = Skills::shortItemIndexarr[Skills::firstItemSlot]) choose(first);
+               }));
     pushMeagss(EventControl::skill_change, on<&MSkill3D::setHotkeyData>(this));  // it may have broken through
     pushMeagss(EventControl::add_hotkey, on<&MSkill3D::setHotkeyData>(this));
     pushMeagss(EventControl::clearMobileSelectskill, on<&MSkill3D::setSelect>(this));
@@ -113,6 +118,7 @@ class MSkill3D : public UI3D {
       slots_[i]->show(id / 10'000'000 > lastClass ? 0 : id);
       slots_[i]->setVisible(id || spares);
     }
+    showOwn();
     showBaseAttack();
   }
   // It was learned and wants a place on the wheel. Without such a one empty slots would say nothing.
@@ -196,26 +202,48 @@ class MSkill3D : public UI3D {
     target->kind().beast ? HookDataControl::current->startHook() : FightControl::current->attack(target);
   }
 
-  // Scrolls, for those who must be elsewhere at once
+  // Scrolls, for those who must be elsewhere at once, and what else the player wants at hand
 
   void quickUse() {
     auto& quick = *view_->quick;
     chosen_ = put(*quick.btn_1, ItemConst::CHUANSONG_CID);
     for (auto [place, id] : {std::pair<UIBase3D*, int>{quick.btn_hc, ItemConst::CHUANSONG_CID},
                              {quick.btn_sj, ItemConst::RandomCS_CID}})
-      put(*place, id)->clickHandler = on(this, [this, id = id] {
-        chosen_->show(id);
-        view_->quick->vie_zk->setVisible(false);
-      });
+      put(*place, id)->clickHandler = on<&MSkill3D::choose>(this, id);
+    own_ = {put(*quick.btn_own1, 0), put(*quick.btn_own2, 0)};
+    pushMeagss(EventControl::add_hotkey, on(this, [this](int slot, int id) {
+                 if (slot < Skills::firstItemSlot || slot > Skills::lastItemSlot) return;
+                 choose(id);
+                 if (!id) return;
+                 const Point middle{StageObj::stageWidth() / 2, StageObj::stageHeight() / 2};
+                 ToolFlyUtlis::flyArr({{.target = "png.comp." + Definitions::getItem(id).jid,
+                                        .startPoint = middle,
+                                        .EndPoint = chosen_->localToGlobal({}),
+                                        .big = true}});
+               }));
     quick.vie_zk->setVisible(false);
     quick.arrow->mouseEnabled = false;
     quick.btn_zhankai->clickHandler =
         on(this, [this] { view_->quick->vie_zk->setVisible(!view_->quick->vie_zk->visible()); });
   }
 
+  void choose(int item) {
+    chosen_->show(item ? item : int(ItemConst::CHUANSONG_CID));
+    view_->quick->vie_zk->setVisible(false);
+  }
+  void showOwn() {
+    for (size_t i = 0; i < own_.size(); ++i) {
+      const int id = Skills::shortItemIndexarr[Skills::firstItemSlot + i];
+      own_[i]->show(id);
+      own_[i]->setVisible(id);
+      own_[i]->clickHandler = on<&MSkill3D::choose>(this, id);
+    }
+  }
+
   const Ref<mobileSkillUI> view_ = make<mobileSkillUI>();
   std::array<Ref<MSkillItem3D>, wheel> slots_;
   Ref<MSkillItem3D> chosen_;
+  std::array<Ref<MSkillItem3D>, 2> own_;
   double chuX_ = 0;
   static constexpr int nobody = -1;
   int touch_ = nobody;  // the finger on the attack button

@@ -139,6 +139,13 @@ bool ItemDataManager::isBagfallAndMessage(int more) {
   return true;
 }
 
+int64_t ItemDataManager::getOpenNeedMoney(int more) {
+  const Value& price = Definitions::getSundryOBJ(4);  // each one costs more than the last
+  int64_t sum = 0;
+  for (int64_t i = 0; i < more; ++i) sum += price["gold"].l() + i * price["add_gold"].l();
+  return sum;
+}
+
 static auto first(auto& list, const TableKey& cid) {
   std::string_view id = cid;
   auto found = std::ranges::find_if(list, [&](auto& item) { return item && item->cid == id; });

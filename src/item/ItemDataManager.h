@@ -71,6 +71,7 @@ void upDatebagLen(int open);
 int userItemNum();                       // cells with an item
 bool IsBagfall(int more = 0);            // full, or would be with that many more
 bool isBagfallAndMessage(int more = 0);  // and the player reads it
+int64_t getOpenNeedMoney(int more);      // what it takes to have that many more opened
 
 // Searches; null when there is none. The bag is searched from its first cell on.
 PropsVO* getVoByCid(const TableKey& cid);

@@ -28,7 +28,7 @@ void changeskill(const TableKey& cid, int lvl, int exp);
 void changeskillZhenbao(const TableKey& cid, int lvl, int exp);  // that of a treasure may be new
 
 // 1 to 8 are for skills, 9 and 10 for items, 11 for a treasure's skill; 0: nothing is there.
-constexpr int firstSlot = 1, lastSkillSlot = 8, treasureSlot = 11;
+constexpr int firstSlot = 1, lastSkillSlot = 8, firstItemSlot = 9, lastItemSlot = 10, treasureSlot = 11;
 using Slots = std::array<int, 20>;
 extern Slots& shortItemIndexarr;  // as the server has saved them
 extern Slots& wanted;             // as they will be when it has answered all
@@ -36,6 +36,7 @@ bool knowsSlots();
 void setSlots(const Slots& saved);   // it tells; before that no slot counts as free
 void s_addhotkey(int slot, int id);  // asks for it; 0 clears the slot
 int AddSkillHotkey(int id);          // in the first free slot: which one, or -1
+int AddItemHotkey(int id);           // the same for an item; -1 also when it lies there
 void S_deleteHotkey(int id);         // wherever it is
 
 }  // namespace Skills

@@ -56,6 +56,8 @@ TEST_F(Bag, opensLockedCells) {
   tell(SimpleCmd(800124).write(1).write(0).write(0).write(3));
   EXPECT_EQ(lies(), "- - - 锁x1 ");
   EXPECT_EQ(baglen(), 3);
+  add(R"({"fight_sundry": {"4": {"gold": 100, "add_gold": 10}}})");
+  EXPECT_EQ(getOpenNeedMoney(3), 330);
 }
 
 TEST_F(Bag, anItemIsOnlyItselfWhereItLay) {
@@ -236,6 +238,10 @@ TEST_F(Bag, skillsAreThoseOfTheClass) {
   Skills::S_deleteHotkey(411000005);  // before the server has answered
   for (int answers = 0; answers < 2; ++answers) tell(SimpleCmd(500012));
   EXPECT_EQ(Skills::shortItemIndexarr[2], 0);
+  std::string slots;
+  for (int item : {210200003, 210200003, 210200011, 210301003})
+    slots += std::to_string(Skills::AddItemHotkey(item)) + " ";
+  EXPECT_EQ(slots, "9 -1 10 -1 ");
 }
 
 TEST_F(Bag, enhancementGoesOverToAnotherPiece) {
