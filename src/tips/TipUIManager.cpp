@@ -23,6 +23,7 @@
 #include "item/ItemDataManager.h"
 #include "layout/tipsUI.h"
 #include "platform/TouchTime.h"
+#include "tips/HeroSuit.h"
 #include "tips/TipsButView.h"
 #include "tips/TooTipsUtil.h"
 #include "ui/stage/App.h"
@@ -71,6 +72,7 @@ class TipView : public tipUI {
     auto* strong = dynamic_cast<const StrengthVO*>(&record);
     if (!props) return;
     int level = strong ? std::max(strong->reglvl(), 0) : 0;
+    if (props->teshu) return showSuit(*props);
     begin(record, props->name + (level ? fmt::format(" +{}", level) : ""), props->color);
     kind->setText(kindOf(*props));
     if (strong) showEquipment(*strong, rival);
@@ -162,14 +164,30 @@ class TipView : public tipUI {
     washed->setVisible(!it.chongzhu.empty());
   }
 
+  void showSuit(const PropsVO& part) {
+    constexpr int asleep = 20030;
+    const int id = Value(part.cid).i(), level = HeroSuit::levelOf(id);
+    begin(part, part.name, part.color);
+    kind->setText(level ? unless(ItemUtil::CanuseLvl(part.uselvl, own().lvl, own().trangeLvl),
+                                 TooTipsUtil::levelName(level))
+                        : "");
+    say(*story, level ? "" : ErrorUtil::get(asleep));
+    if (!level) return;
+    const std::vector<int> gives = HeroSuit::property(id);
+    baseRows->setArray(TooTipsUtil::compared(gives, gives));
+    base->setVisible(true);
+  }
+
   // What anything has: its story, how long it lasts, what it is worth, where it comes from.
   void describe(const PropsVO& it) {
-    constexpr int timed = 8, left = 10020, from = 21090, recycled = 10161, given = 10158;
+    constexpr int orb = 7, timed = 8, left = 10020, from = 21090, recycled = 10161, given = 10158;
     std::string title;
     for (const Value& row : Definitions::getTitletitle())
       if (row["cid"].s() == it.cid)
         title = HtmlUtil::color(sentence(TooTipsUtil::getproperArrByFac(row["property"])), gold);
-    say(*story, joined({title, it.des}, "\n"));
+    const std::string holds =
+        it.type == orb ? ErrorUtil::get("tips.holds", std::min(it.exp_qiu, it.item_exp), it.item_exp) : "";
+    say(*story, joined({title, holds, it.des}, "\n"));
 
     std::string ends;
     auto* equipment = dynamic_cast<const EquipVO*>(&it);

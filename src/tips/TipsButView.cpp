@@ -6,6 +6,7 @@
 #include "data/TaskUtil.h"
 #include "data/table/EqConst.h"
 #include "data/table/ItemConst.h"
+#include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
 #include "data/time/ServerClock.h"
 #include "game/ErrAlert.h"
@@ -15,6 +16,7 @@
 #include "item/Forged.h"
 #include "item/Goals.h"
 #include "item/ItemDataManager.h"
+#include "item/Skills.h"
 #include "item/UseItem.h"
 #include "ui/stage/App.h"
 #include "widgets/Quantity.h"
@@ -45,6 +47,16 @@ const TipsButView::Store* openStore() {
 int lampTab(int part) {
   auto lamp = std::ranges::find(Goals::lamps, part, &Goals::Lamp::part);
   return lamp == std::end(Goals::lamps) ? -1 : int(lamp - Goals::lamps);
+}
+
+// What rests after each use is used in a fight. Scrolls lie beside the skills anyway.
+bool isForAHurry(const PropsVO& item) {
+  const int cid = Value(item.cid).i();
+  return Definitions::getProp(item.cid).cool > 0 && cid != ItemConst::CHUANSONG_CID &&
+         cid != ItemConst::RandomCS_CID;
+}
+void keepAtHand(int item) {
+  if (Skills::AddItemHotkey(item) < 0) Skills::s_addhotkey(Skills::lastItemSlot, item);  // for the last one
 }
 
 bool isRing(const PropsVO& item) { return item.part > 50 && item.part <= 90; }
@@ -115,6 +127,7 @@ const std::string& TipsButView::name(Deed deed) { return ErrorUtil::getArray("ti
 
 std::vector<TipsButView::Deed> TipsButView::offered(const PropsVO& item) {
   if (item.other || !ItemAt(item).item()) return {};  // another player's; a reward, something for sale
+  if (item.teshu) return {};                          // it belongs to the companion
   bool inBag = Check(item.id, sBag), worn = Check(item.id, sBody);
   if (const Store* store = openStore()) {
     if (GetType(item.id) == sBag) return {CUNRU};
@@ -126,6 +139,8 @@ std::vector<TipsButView::Deed> TipsButView::offered(const PropsVO& item) {
   std::vector<Deed> all;
   auto* equipment = item.part ? dynamic_cast<const EquipVO*>(&item) : nullptr;  // else it is a box
   if (!equipment && inBag) all.push_back(USEPRO);
+  if (inBag && isForAHurry(item))
+    all.push_back(std::ranges::count(Skills::wanted, Value(item.cid).i()) ? FROMHAND : ATHAND);
   if (equipment && (inBag || worn)) {
     if (inBag) all.push_back(ZHUANGBEI);
     auto forges = [](int tab) { return UIopenManager::isKnown(forge) && TaskUtil::isOpen(forge, tab); };
@@ -150,6 +165,8 @@ void TipsButView::click(Deed deed, const ItemAt& item) {
     case XILIAN: return open(forge, wash, record.get());
     case SHENGJI: return open(furnace, lampTab(record->part));
     case XIEXIA: return SendEvent(s_deletequip, item);
+    case ATHAND: return keepAtHand(Value(record->cid).i());
+    case FROMHAND: return Skills::S_deleteHotkey(Value(record->cid).i());
     case XUANYAO: return SendEvent(flauntpro, Ref<DragVO>(record));
     case CUIHUI:
     case DIUQI: return destroy(deed, item, *record);

@@ -20,7 +20,9 @@ enum Deed {
   CUIHUI,
   DIUQI,
   CUNRU,
-  QUCHU
+  QUCHU,
+  ATHAND,   // it lies beside the skills
+  FROMHAND  // no longer
 };
 const std::string& name(Deed deed);
 

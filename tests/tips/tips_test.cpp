@@ -2,8 +2,10 @@
 #include "game/MessageAlert.h"
 #include "game/PassWordState.h"
 #include "item/Bag.h"
+#include "item/Skills.h"
 #include "layout/tipsUI.h"
 #include "support/Screen.h"
+#include "tips/HeroSuit.h"
 #include "tips/TipsButView.h"
 #include "tips/TooTipsUtil.h"
 #include "ui/List.h"
@@ -48,8 +50,8 @@ TEST_F(Tips, offerWhatCanBeDoneWhereTheItemLies) {
     const char *usually, *besideAStore;
   };
   for (auto [seq, usually, besideAStore] :
-       {Case{20001, "穿戴丢弃", "存入"}, Case{20002, "使用丢弃", "存入"}, Case{20003, "使用摧毁", "存入"},
-        Case{10001, "卸下", ""}, Case{30001, "", "取出"}}) {
+       {Case{20001, "穿戴丢弃", "存入"}, Case{20002, "使用随手放丢弃", "存入"},
+        Case{20003, "使用摧毁", "存入"}, Case{10001, "卸下", ""}, Case{30001, "", "取出"}}) {
     EXPECT_EQ(offered(seq), usually) << seq;
     storeIsOpen = true;
     EXPECT_EQ(offered(seq), besideAStore) << seq;
@@ -59,6 +61,37 @@ TEST_F(Tips, offerWhatCanBeDoneWhereTheItemLies) {
   auto his = make<EquipVO>(102101002);                                   // somebody else wears the same
   his->id = 10001, his->regnum = 12, his->other = 1;
   EXPECT_TRUE(TipsButView::offered(*his).empty());
+}
+
+TEST_F(Tips, layAPotionBesideTheSkillsAndTakeItAway) {
+  list(20000, 9, {{20001, 210200003, 5}});
+  Skills::setSlots({});
+  const ItemAt potion = *ItemDataManager::getVobyseq(20001);
+  TipsButView::click(TipsButView::ATHAND, potion);
+  tell(SimpleCmd(500012));
+  EXPECT_EQ(Skills::shortItemIndexarr[9], 210200003);
+  EXPECT_EQ(offered(20001), "使用收起来丢弃");
+  TipsButView::click(TipsButView::FROMHAND, potion);
+  tell(SimpleCmd(500012));
+  EXPECT_EQ(Skills::shortItemIndexarr[9], 0);
+}
+
+// What a part gives at its level, and what the last levels of all that are complete add.
+TEST_F(Tips, tellWhatAPartOfTheCompanionsSuitGives) {
+  add(R"({"item": {"250900001": {"name": "护心镜", "teshu": 1, "lvl": 31}},
+    "boss_point": {"250900001": [{"property": [10]}, {"property": [[20, 30, 40]]}, {"property": [90]}],
+                   "250900002": [{"property": [7]}]}})");
+  list(20000, 9, {{20001, 250900001}});
+  EXPECT_EQ(offered(20001), "");
+  auto told = [] {
+    Basebox::showTips(ItemDataManager::getVobyseq(20001), true);
+    tipUI& tip = *dynamic_cast<tipsUI&>(*View::shown("test/tips.xml", *App::dialog)).shown;
+    return tip.kind->text() + (tip.base->visible() ? lines(tip.baseRows->array()) : tip.story->text());
+  };
+  EXPECT_EQ(told(), "还没激活");
+  HeroSuit::arrTejie = {{250900001, 2}, {250900002, 1}};
+  EXPECT_EQ(told(), "<font color='#ffab93'>2级</font>生命27 ");  // he is too young for it
+  HeroSuit::arrTejie.clear();
 }
 
 TEST_F(Tips, askBeforeSomethingGoodIsThrownAway) {

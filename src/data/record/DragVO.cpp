@@ -14,7 +14,7 @@ PropsVO::PropsVO(const TableKey& id) : DragVO(id) {
   part = item.part, type = item.type;
   batch = number("batch");
   itemProperty = item.property;
-  needTips = number("tishi");
+  needTips = number("tishi"), teshu = number("teshu");
   cool = Definitions::getProp(cid).cool;
   lastTime = number("last_time");
   sell_exp = number("sell_exp"), buy_exp = number("buy_exp");

@@ -78,6 +78,7 @@ class fightingBossView : public jizhanbossUI {
  private:
   void appeared() override {
     jizhanbossUI::appeared();
+    SendEvent(Chiefs::asksSuit);
     SendEvent(Chiefs::asks);
     SendEvent(Chiefs::asksDungeons);
     SendEvent(Chiefs::wantsToHear, 0, false);

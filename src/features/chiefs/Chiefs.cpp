@@ -14,6 +14,7 @@
 #include "game/UserData.h"
 #include "game/ZeroClear.h"
 #include "quest/Dungeons.h"
+#include "tips/HeroSuit.h"
 #include "world/map/MapData.h"
 
 using namespace EventControl;
@@ -32,6 +33,7 @@ class YouzheControl : public BaseControl {
                  constexpr int all = 1;
                  ask(100194, all).then(on<&YouzheControl::list>(this));
                }));
+    pushMeagss(asksSuit, on(this, [this] { ask(101117).quiet().then(on<&YouzheControl::suit>(this)); }));
     pushMeagss(asksDungeons, on([] {
                  for (int id : dungeons()) SendEvent(s_getfubennum, id);
                }));
@@ -55,6 +57,17 @@ class YouzheControl : public BaseControl {
           SendEvent(told);
         }))
         .orElse(on([](int) { SendEvent(told); }));
+  }
+  void suit(SimpleMsg& m) {
+    m.readInt();  // points of chiefs
+    std::vector<HeroSuit::Part> all;
+    for (int left = m.readCount(8); left > 0; --left) {
+      HeroSuit::Part part;
+      m.readInts(part.id, part.lvl);
+      all.push_back(part);
+    }
+    std::ranges::sort(all, {}, &HeroSuit::Part::id);
+    if (m.whole()) HeroSuit::arrTejie = all;
   }
   void list(SimpleMsg& m) {
     int today = m.readInt();
