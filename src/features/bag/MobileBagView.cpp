@@ -31,7 +31,7 @@ void recycle() {
   if (own().vip >= privileged) return UIopenManager::Open({"mobileReceive"});
   HuiMangestAlert::Instance().alertText(
       ErrorUtil::get(question, privileged), on([] { TaskUtil::exeStr("(10300,800500323,0,0)"); }),
-      on<MoneyUtil::chongzhi>(), ErrorUtil::get("bag.go"), ErrorUtil::get("bag.recharge"));
+      on<MoneyUtil::chongzhi>(), ErrorUtil::get("bag.go"), ErrorUtil::get("bag.recharge"), true);
 }
 
 struct BagSlot : Basebox {
@@ -141,7 +141,13 @@ class BagControl : public BaseControl {
   }
 };
 
-std::string full() { return ItemDataManager::IsBagfall() ? ErrorUtil::get("bag.full") : ""; }
+// In place of the button's name, when there is little left of it.
+std::string room() {
+  constexpr int little = 5;
+  const int free = ItemDataManager::baglen() - ItemDataManager::userItemNum();
+  if (!ItemDataManager::isTold() || free > little) return "";
+  return ItemDataManager::IsBagfall() ? ErrorUtil::get("bag.full") : ErrorUtil::get("bag.room", free);
+}
 
 const Feature feature =
     Feature().data<BagControl>().window<MobileBagView>("beibao").button({.name = "btn_bag",
@@ -149,6 +155,6 @@ const Feature feature =
                                                                          .label = "bag.title",
                                                                          .window = "beibao",
                                                                          .order = -2,
-                                                                         .time = full});
+                                                                         .time = room});
 
 }  // namespace

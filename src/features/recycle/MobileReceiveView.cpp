@@ -126,6 +126,7 @@ class MobileReveiveView : public huishouUI {
                                            ? ErrorUtil::get(tooMuch)
                                            : ErrorUtil::get(question, item.name, item.item_exp),
                                        {.ok = on(this, agreed)});
+    NewbieControl::show(this, "huishou_queren", MessageAlert::Instance().but_1.get());
   }
   void oresOnly() {
     for (Thing& thing : things_) thing.goes = thing.at.item() && isOre(*thing.at.item());
@@ -135,7 +136,7 @@ class MobileReveiveView : public huishouUI {
   void show() {
     constexpr size_t places = 35;
     Value lists[2] = {Value::list(), Value::list()};
-    int64_t money = 0, spirit = 0;
+    int64_t money = 0, spirit = 0, oil = 0;
     exp_ = 0;
     for (const Thing& thing : things_) {
       Ref<PropsVO> item = thing.at.item();
@@ -143,6 +144,7 @@ class MobileReveiveView : public huishouUI {
       lists[thing.goes].push(item);
       if (!thing.goes) continue;
       money += int64_t(item->item_copper) * item->counts;
+      oil += int64_t(item->xuefu) * item->counts;
       if (isOre(*item)) continue;
       exp_ += int64_t(item->item_exp) * item->counts;
       spirit += Definitions::getItem(item->cid).row["lingli"].l() * item->counts;
@@ -155,7 +157,9 @@ class MobileReveiveView : public huishouUI {
     goes->setArray(lists[true]);
     exp_txt->setText(MoneyUtil::getMoneyShowStr(exp_));
     bj_txt->setText(MoneyUtil::getMoneyShowStr(money));
-    xuefu_txt->setText(MoneyUtil::getMoneyShowStr(spirit));
+    lingli_txt->setText(MoneyUtil::getMoneyShowStr(spirit));
+    xuefu_txt->setText(MoneyUtil::getMoneyShowStr(oil));
+    this->oil->setVisible(oil > 0);  // few things have any
   }
 
   // Some ranks have no limit; whoever else has used up his may hear 0 or -1.
