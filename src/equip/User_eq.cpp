@@ -19,6 +19,8 @@ constexpr Place left[] = {{1, "sword"},    {2, "armour"}, {3, "helmet"},
                 right[] = {{9, "belt"}, {11, "boots"}, {4, "ring"}, {5, "ring"}, {12, "gem"}, {31, "ring"}},
                 lamps[] = {{15, "lamp-life"}, {16, "lamp-dread"}, {17, "lamp-ward"}, {18, "lamp-edge"}};
 
+constexpr int rare[] = {25, 26, 27, 28, 32};  // seen only where something is worn
+
 EquipVO* at(const UsData& player, int part) {
   size_t index = size_t(part - 1);
   return index < player.eqvoarr.size() ? player.eqvoarr[index].get() : nullptr;
@@ -40,6 +42,10 @@ User_eq::User_eq() {
       (row ? at.x : at.y) += slot + (row ? list->spaceX() : list->spaceY());
     }
   }
+  more->mouseHandler = on(this, [this](const PointerEvent& mouse, int index) {
+    auto* worn = more->getItem(index).native<EquipVO>();
+    if (mouse.kind == PointerEvent::rightClick && !player_ && worn) takeOff(worn->part);
+  });
   figure->addChild(body_);
   figure->setScale(1.05);
   scrollRect = Rect{0, 0, width(), height()};  // wings are large
@@ -84,6 +90,7 @@ void User_eq::setusdata(const Ref<UsData>& player) {
 void User_eq::show() {
   const UsData& who = player_ ? *player_ : own();
   name->setText(who.nickname());
+  viplevel->setText(who.vip > 0 ? "VIP" + std::to_string(who.vip) : "");
   guild->setText(who.familyName());
   power->setText(std::to_string(who.zhandou));
   for (auto& [list, places] : lists()) {
@@ -95,6 +102,10 @@ void User_eq::show() {
     }
     list->setArray(all);
   }
+  Value others = Value::list();
+  for (int part : rare)
+    if (EquipVO* worn = at(who, part)) others.push(Ref<EquipVO>(worn));
+  more->setArray(others);
   body_->dress(&who);
 }
 
