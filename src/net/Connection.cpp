@@ -18,9 +18,11 @@ constexpr int heartEvery = 5, heartPatience = 10;  // seconds
 constexpr int leastWork = 4, mostWork = 100;       // milliseconds of a frame for messages
 constexpr int attackRequest = 100103, attackReply = 500103;
 
-void trace(const char* label, const std::array<int32_t, 6>& head, ByteView body) {
+void trace(bool sent, const std::array<int32_t, 6>& head, ByteView body) {
+  if (Log::level > 0 && head[0] != heartRequest && head[0] != heartReply)
+    Log::log((sent ? "====C2S==== " : "====S2C==== ") + std::to_string(head[0]));
   if (!NetConfig::outputFun || (head[0] != attackRequest && head[0] != attackReply)) return;
-  std::string line = label;
+  std::string line = sent ? "Send Head:" : "Rec Head";
   for (int32_t word : head) line += fmt::format(" {} time {}", word, Clock::now());
   NetConfig::outputFun(line);
   if (head[0] == attackReply)
@@ -87,8 +89,7 @@ void Connection::failed(int code) {
 
 void Connection::Send(const SimpleCmd& cmd) {
   if (!IsConnect()) return;
-  trace("Send Head:", cmd.head, cmd.body);
-  if (cmd.TypeId() != heartRequest) Log::log("====C2S==== " + std::to_string(cmd.TypeId()));
+  trace(true, cmd.head, cmd.body);
   if (auto frame = Frame::write(cmd, ServerClock::lastSeconds()))
     socket_->send(*frame);
   else
@@ -110,7 +111,7 @@ bool Connection::tell(int64_t milliseconds) {
     std::optional<Frame::Message> message;
     next = Frame::read(stream_, used_, message);
     if (!message) continue;
-    trace("Rec Head", message->head, message->body);
+    trace(false, message->head, message->body);
     SimpleMsg msg(message->head, message->body);
     if (msg.TypeId() == heartReply)
       heartAnswered(msg);
@@ -129,7 +130,6 @@ bool Connection::tell(int64_t milliseconds) {
 }
 
 void Connection::heard(SimpleMsg& message) {
-  Log::log("====S2C==== " + std::to_string(message.TypeId()));
   auto found = listeners_.find(message.TypeId());
   if (found == listeners_.end() || found->second.empty()) {
     Log::error("网络消息", message.TypeId(), "没有被处理");
