@@ -32,14 +32,10 @@ void sendCreateRole(const std::string& name);
 void sendReturnMoney(const std::string& name);  // gold comes back to whoever played before, in some channels
 
 // The channel's own extension that the app was built with: `extension` in the configuration, none without
-// one.
-//   {"id": its name,
-//    "returnsGold": true,
-//    "callback": "haitui/callbackInfo.aspx",  the page of the service that hears of its payments
-//    "order": "{2}_{3}_{0}",                  {0} is the usual number, {1} one below 10000, {2} the channel,
-//    {3}
-//                                             the server
-//    "product": "false"}                      how it calls whatever is bought
+// one. `id` is its name. `returnsGold`: the service gives gold to whoever played before. `callback` is the
+// page there that hears of its payments, such as "haitui/callbackInfo.aspx"; `product` what it calls all that
+// is sold; `order` how it wants the number of an order, such as "{2}_{3}_{0}": {0} is the usual one, {1} any
+// below 10000, {2} the channel, {3} the server.
 const Value& extension();
 // Tries a recharge that reaches no shop: the page around the game and the statistics are told of it.
 void pay(int yuan);
