@@ -233,7 +233,7 @@ TEST_F(Meshes, areDarkWhereNoLightShines) {
   torch->setPosition(300, -2 * 200),
       other->setPosition(900, -2 * 200);  // on the ground, which lies at an angle
   for (const auto& light : {torch, other, torch}) engine.light2d->addLight(light);
-  EXPECT_EQ(engine.light2d->lights().size(), 2u);
+  EXPECT_EQ(engine.light2d->shining().size(), 2u);
   Bitmap night = settled();
   EXPECT_EQ(at(night, 300, 200), (Pixel{200, 200, 200}));
   EXPECT_NEAR(at(night, 500, 200)[0], at(night, 300, 300)[0], 1);  // half as high as wide

@@ -264,13 +264,13 @@ TEST_F(Scripts, putThingsIntoTheWorld) {
   ASSERT_EQ(engine->top3d->objs.size(), 1u);
   const Node3D& lamp = *engine->top3d->objs[0];
   EXPECT_EQ(lamp.scaleY(), 2);
-  ASSERT_EQ(engine->light2d->lights().size(), 1u);
-  EXPECT_EQ(engine->light2d->lights()[0]->worldMatrix().position(), (Vector3{5, 6, 7}));
+  ASSERT_EQ(engine->light2d->shining().size(), 1u);
+  EXPECT_EQ(engine->light2d->shining()[0]->worldMatrix().position(), (Vector3{5, 6, 7}));
   EXPECT_EQ(engine->camera().z(), -500);
   Script::execute("Engine3D.current.instance.camera = new EngineCamera3D(); lamp.removeFromLayer();");
   engine->update(), engine->update();
   EXPECT_EQ(engine->camera().viewProjection().transform({0, 0, 0}).x, -1);
-  EXPECT_TRUE(engine->light2d->lights().empty());
+  EXPECT_TRUE(engine->light2d->shining().empty());
 }
 
 TEST_F(Scripts, refuseWhatTheGrammarDoesNotKnow) {

@@ -19,6 +19,7 @@
 #include "world/fight/StateMap.h"
 #include "world/map/MapChange.h"
 #include "world/map/MapUtil.h"
+#include "world/map/SceneMood.h"
 
 TEST_F(Actors, bodiesAreSeenFromEightSidesAndTheirPartsMoveTogether) {
   auto &body = player().body->part(MulitBody::BODY), &weapon = player().body->part(MulitBody::WUQI);
@@ -247,6 +248,30 @@ TEST_F(Actors, aBlowAndAStepLeaveWhatStatesMakeOfALook) {
   animal->upDateLook();
   EXPECT_FALSE(animal->body->visible());
   EXPECT_TRUE(animal->hoverTest(animal->place()));
+}
+
+// By his row or a script's wish, as long as it is night and he is seen.
+TEST_F(Actors, whoeverCarriesALightShowsItByNight) {
+  Ref<AnData> fox = foxAt(103);
+  fox->cid = "lit";
+  Definitions::addAll(*readJson(R"({"lit": {"light": 200}})"), "robot");
+  view->thingSprite->add(fox);
+  auto reaches = [&] {
+    frames(60);
+    std::vector<double> all;
+    for (const Light2D* light : engine->light2d->shining()) all.push_back(light->distance);
+    return all;
+  };
+  using Lights = std::vector<double>;
+  EXPECT_EQ(reaches(), Lights{});
+  SceneMood::change(*readJson(R"({"scenes": [10100], "light": {"night": "#203060"}})"));
+  EXPECT_EQ(reaches(), (Lights{400, 200}));
+  EventControl::bus.SendEvent("showlight", {fox->id.toString(), 90});
+  EXPECT_EQ(reaches(), (Lights{400, 90}));
+  view->thingSprite->delAnimal(fox->id);
+  EXPECT_EQ(reaches(), Lights{400});
+  SceneMood::change({});
+  EXPECT_EQ(reaches(), Lights{});
 }
 
 TEST_F(Actors, aNewNameIsKnownOfThoseOutOfView) {

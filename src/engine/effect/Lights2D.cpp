@@ -45,23 +45,22 @@ class LightMaterial : public MaterialBase {
 
   void draw(Node3D* node, BasicPass3D& pass) override {
     auto& overlay = static_cast<Lights2D&>(*node);
-    overlay.forgetLost();
-    if (overlay.lights().empty() || Engine3D::isSoftware || !bind()) return;
+    const std::vector<const Light2D*>& lights = overlay.shining();
+    if (lights.empty() || Engine3D::isSoftware || !bind()) return;
     Instance3D& instance = *Instance3D::current;
     const Camera3D& camera = *instance.camera;
-    const size_t count = std::min(overlay.lights().size(), Lights2D::maxLight);
     std::vector<float> constants{overlay.r,
                                  overlay.g,
                                  overlay.b,
                                  overlay.a,
-                                 float(count),
+                                 float(lights.size()),
                                  float(camera.width()) / 2,
                                  float(camera.height()),
                                  0};
-    for (size_t i = 0; i < count; ++i) {
-      const Light2D& light = *overlay.lights()[i];
-      const Vector3 at = camera.viewProjection().project(light.worldMatrix().position());
-      for (double number : {at.x, at.y, light.pow, light.distance}) constants.push_back(float(number));
+    for (const Light2D* light : lights) {
+      const Vector3 at = camera.viewProjection().project(light->worldMatrix().position());
+      for (double number : {at.x, at.y, light->pow, light->distance * light->a})
+        constants.push_back(float(number));
     }
     instance.setFragmentConstants(0, constants.data(), int(constants.size() / 4));
     plane_->xyz->bind(instance, 0);
@@ -76,26 +75,35 @@ class LightMaterial : public MaterialBase {
 
 Lights2D::Lights2D() {
   material = make<LightMaterial>();
-  r = g = b = 0, a = 0.8f;
+  r = g = b = 0;
+  a = 0.8f;
 }
 
 void Lights2D::addLight(const Ref<Light2D>& light) {
   if (!light || light->parent() || !parent()) return;
   parent()->addChild(light);
-  if (std::ranges::count(lights_, light) == 0) lights_.push_back(light);
+  if (std::ranges::none_of(lights_, [&](const Weak<Light2D>& one) { return one == light.get(); }))
+    lights_.push_back(light);
   drawable = Drawable3D::DEF;
 }
 
 void Lights2D::removeLight(Light2D* light) {
   if (light && light->parent()) light->parent()->removeChild(light);
-  forgetLost();
+  std::erase_if(lights_, [&](const Weak<Light2D>& one) { return one == light; });
 }
 
-void Lights2D::forgetLost() {
-  std::erase_if(lights_, [](const Ref<Light2D>& light) { return !light->scene(); });
+const std::vector<const Light2D*>& Lights2D::shining() {
+  shining_.clear();
+  std::erase_if(lights_, [](const Weak<Light2D>& light) { return !light; });
   if (lights_.empty()) drawable = nullptr;
+  for (const Weak<Light2D>& light : lights_) {
+    bool seen = light->scene() && light->a > 0 && shining_.size() < maxLight;
+    for (const Node3D* node = light.get(); node && seen; node = node->parent()) seen = node->visible();
+    if (seen) shining_.push_back(light.get());
+  }
+  return shining_;
 }
 
 void Lights2D::dispose() {
-  for (const Ref<Light2D>& light : std::vector(lights_)) removeLight(light);
+  for (const Weak<Light2D>& light : std::vector(lights_)) removeLight(light.get());
 }

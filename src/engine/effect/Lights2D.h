@@ -10,7 +10,8 @@ class Light2D : public BasicLight3D {
   double pow = 4;  // the higher, the smaller is what it makes bright
 };
 
-// Darkens the world, but for where its lights shine. Without any it is not there.
+// Darkens the world, but for where its lights shine. Without any it is not there. Its colour and alpha are
+// those of the dark; a light's alpha is how far it has come up.
 //
 //   auto torch = make<Light2D>();
 //   engine->light2d->addLight(torch);
@@ -23,12 +24,12 @@ class Lights2D : public GameObject3D {
   // taken.
   void addLight(const Ref<Light2D>& light);
   void removeLight(Light2D* light);
-  const std::vector<Ref<Light2D>>& lights() const { return lights_; }
-  static constexpr size_t maxLight = 21;  // that are seen; the first ones
+  static constexpr size_t maxLight = 21;         // that are seen; the first ones
+  const std::vector<const Light2D*>& shining();  // these, as of now
 
-  void forgetLost();        // those that are in the scene no more
   void dispose() override;  // takes all lights away
 
  private:
-  std::vector<Ref<Light2D>> lights_;
+  std::vector<Weak<Light2D>> lights_;
+  std::vector<const Light2D*> shining_;
 };

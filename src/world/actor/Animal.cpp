@@ -172,6 +172,7 @@ void Animal::onEnterView() {
   LoadBody();
   if (!kind().player) body->chengeTitle(anData().tilte);
   if (!std::exchange(appeared_, true)) {
+    if (double light = Definitions::getRobot(data->cid).row["light"].d()) setLight(light);
     body->addeffect(EffectUtil::getEffect(entrance(), true));
     if (std::string words = Definitions::getRobot(data->cid).row["desc"].s(); kind().beast && !words.empty())
       say(words);

@@ -1,6 +1,8 @@
 #include "world/actor/MulitBody.h"
 
+#include "engine/BasicEngine3D.h"
 #include "engine/effect/EffectUtil.h"
+#include "game/GlobalVar.h"
 
 namespace {
 constexpr double titleHeight = 140, titleFoot = 20;
@@ -67,6 +69,24 @@ void MulitBody::struck(bool lit, double aside) {
   for (const Ref<GameClip3D>& clip : bodyDic_)
     if (clip) clip->lit = lit;
   bodyNode_->setX(aside);
+}
+
+void MulitBody::setborder(bool on, uint32_t color) {
+  if (!(color >> 24)) color |= 0xFF000000;
+  for (const Ref<GameClip3D>& clip : bodyDic_)
+    if (clip) clip->border = on, clip->borderColor = color;
+}
+
+void MulitBody::showlight(double distance) {
+  if (!light_ && distance <= 0) return;
+  if (!light_) {
+    light_ = make<Light2D>();
+    light_->a = a;
+    GlobalVar::engine->light2d->addLight(light_);
+    addChild(light_);
+  }
+  light_->distance = distance;
+  light_->setVisible(distance > 0);
 }
 
 void MulitBody::setAlpha(double alpha) {

@@ -1,6 +1,7 @@
 #pragma once
 #include <array>
 
+#include "engine/effect/Lights2D.h"
 #include "world/actor/GameClip3D.h"
 
 // What one sees of an actor: the parts of its body in the order that suits the side one sees it from, and the
@@ -19,8 +20,10 @@ class MulitBody : public GameObject3D {
 
   void setStop(bool stop);  // petrified
   void setRGB(float r, float g, float b);
-  void vary(double size, uint32_t tint);  // who is drawn like another; white is no tint
-  void struck(bool lit, double aside);    // it flashes, and gives way by so many pixels
+  void vary(double size, uint32_t tint);               // who is drawn like another; white is no tint
+  void struck(bool lit, double aside);                 // it flashes, and gives way by so many pixels
+  void setborder(bool on, uint32_t color = 0xFF0000);  // an outline; 0xAARRGGBB, opaque without alpha
+  void showlight(double distance);                     // carried, and so wide; 0: none
   void setAlpha(double alpha) override;
   void drawAgain(QuadBatch& quads, float alpha) const;  // without its effects
 
@@ -39,6 +42,7 @@ class MulitBody : public GameObject3D {
   std::array<Ref<GameClip3D>, CHIB + 1> bodyDic_;
   std::vector<Ref<GameObject3D>> titleArr_;
   bool titleVis_ = true;
+  Ref<Light2D> light_;
   std::array<float, 3> tint_{1, 1, 1};
   int lastDir_ = 5, action_ = 0;
 };

@@ -43,6 +43,8 @@ Player::Player() : User(UserData::getInstance().data) {
                if (action() != AnConst::DIE) Died();
              }));
   pushMeagss(EventControl::r_bodyListdata, on(this, [this] { showLights(); }));
+  constexpr double around = 400;  // by night it is never quite dark there
+  setLight(around);
   warn();
 }
 

@@ -113,6 +113,11 @@ void Thing::flash(double from, bool heavy) {
   upDateLook();
 }
 
+void Thing::setLight(double distance) {
+  light_ = distance;
+  upDateLook();
+}
+
 // What the player chose to see. Bosses and the own character always show.
 bool Thing::wanted() const {
   if (kind().shown) return *kind().shown || AnKind::isBoss(data->cid);
@@ -131,6 +136,7 @@ void Thing::upDateLook() {
   body->setRGB(tinted(r) * float(air[0]), tinted(g) * float(air[1]), tinted(b) * float(air[2]));
   double back = std::min(flash_ / pushTime, 1.0);  // it gives way at once, and comes back slowly
   body->struck(flash_ > pushTime - flashTime, aside_ * back * back);
+  body->showlight(SceneNight::isDark() ? light_ : 0);
   body->setAlpha(alpha());
   body->setVisible(!hidden_ && wanted());
   body->setTitleVis(GlobalVar::isCheng && sprite->named());

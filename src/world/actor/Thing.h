@@ -40,7 +40,8 @@ class Thing : public MapPoint {
   void setVisible(bool visible);
   using Color = std::array<float, 3>;  // factors of red, green and blue
   void setStateLook(double alpha, Color color = {1, 1, 1});
-  void flash(double from, bool heavy = false);         // it was hit from there, along x, and halts
+  void flash(double from, bool heavy = false);  // it was hit from there, along x, and halts
+  void setLight(double distance);  // that it carries by night: so many pixels to each side; 0: none
   inline static bool& shown = GlobalVar::fresh(true);  // what is over their heads
   void upDateLook();                                   // after what the player wants to see has changed
 
@@ -67,6 +68,7 @@ class Thing : public MapPoint {
   bool gone_ = false;      // though it may still take some steps as it fades
   Fade presence_, shade_;  // how much it is there; how much of it a crown or an awning leaves to see
   double stateAlpha_ = 1;
+  double light_ = 0;
   double flash_ = 0, aside_ = 0;  // of the blow: the milliseconds that are left, and to which side it pushes
   Color stateColor_{1, 1, 1};
 };

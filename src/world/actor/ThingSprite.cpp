@@ -205,6 +205,7 @@ void ThingSprite::sceneChanged() {
 Ref<Thing> ThingSprite::put(const Furnishing::Piece& piece) {
   Ref<Thing> thing = add(piece.data);
   if (piece.place) thing->setPlace(*piece.place);
+  if (piece.light) thing->setLight(piece.light);
   return thing;
 }
 

@@ -14,6 +14,18 @@ Thing* find(int type, Int64 id) {
   if (!ThingSprite::current || id.isZero()) return nullptr;
   return ThingSprite::current->things.get(Utils::getThingId(type, id));
 }
+
+// What scripts do to somebody whose id they know.
+const EventNames names = EventNames()
+                             .does("showlight",
+                                   [](Int64 id, double distance) {
+                                     if (Thing* thing = ThingUtil::getThingById(id))
+                                       thing->setLight(distance);
+                                   })
+                             .does("setborder", [](Int64 id, bool on, uint32_t color) {
+                               if (Thing* thing = ThingUtil::getThingById(id))
+                                 thing->body->setborder(on, color);
+                             });
 }  // namespace
 
 namespace ThingUtil {

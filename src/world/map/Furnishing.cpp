@@ -122,7 +122,7 @@ std::vector<Piece> effects(int scene) {
   auto put = [&](const Value& row, const Value& cid) {
     Point place = placeOf(row);
     auto effect = record(AnKind::EFFECT, cid.s(), {uint32_t(all.size() + 1)}, MapUtil::getPosition(place));
-    all.push_back({effect, place});
+    all.push_back({effect, place, row["light"].d()});
   };
   for (const Value& row : Definitions::getEffects(scene))
     if (row["cid"].s() != "anquanqu" && (everyDay || mood.has("lamps")))

@@ -11,6 +11,7 @@ namespace Furnishing {
 struct Piece {
   Ref<ThingData> data;
   std::optional<Point> place = {};  // on the map, where that is not the middle of its cell
+  double light = 0;                 // see Thing::setLight
 };
 
 std::vector<Piece> people(int scene);

@@ -8,9 +8,9 @@
 #include "base/Clock.h"
 #include "data/table/MapConst.h"
 #include "data/table/Tables.h"
-#include "engine/Engine3D.h"
-#include "engine/Instance3D.h"
+#include "engine/BasicEngine3D.h"
 #include "engine/QuadPainter.h"
+#include "game/GlobalVar.h"
 #include "game/UrlManager.h"
 #include "world/actor/ThingSprite.h"
 #include "world/map/SceneLight.h"
@@ -18,8 +18,11 @@
 namespace {
 constexpr int columns = 24, rows = 14;  // fine enough that nobody sees the quads
 constexpr int dusk = 1500;              // milliseconds
+// How dark it is where no light shines, as soon as there is one. The night has made the ground dark already.
+constexpr float byDay = 0.69f, byNight = 0.3f;
 
 SceneNight::Tone people{1, 1, 1};
+bool dark = false;
 
 SceneNight::Tone toneOf(const Value& text) {
   const std::string digits = text.s();
@@ -44,19 +47,21 @@ SceneNight::SceneNight() : white_(make<TextureSet>(Bitmap{4, 4, Bytes(4 * 4 * 4,
 }
 
 const SceneNight::Tone& SceneNight::onPeople() { return people; }
+bool SceneNight::isDark() { return dark; }
 
 void SceneNight::show(int scene) {
   // A place is as it is for whoever comes. Where he stands already it gets dark before his eyes.
   const bool stands = std::exchange(scene_, scene) == scene && !shown_;
   falls_ = stands ? Clock::now() : Clock::now() - dusk;
   const Value &row = SceneLight::of(scene), &sides = row["sides"];
-  dark_ = row.has("night"), shown_ = dark_ || sides.size() == 2;
-  left_ = toneOf(dark_ ? row["night"] : sides[0]), right_ = toneOf(dark_ ? row["night"] : sides[1]);
+  GlobalVar::engine->light2d->a = byDay;
+  dark = row.has("night"), shown_ = dark || sides.size() == 2;
+  left_ = toneOf(dark ? row["night"] : sides[0]), right_ = toneOf(dark ? row["night"] : sides[1]);
   constexpr double kept = 0.5;  // of what the ground loses
-  people = dark_ ? between(left_, {1, 1, 1}, kept) : Tone{1, 1, 1};
+  people = dark ? between(left_, {1, 1, 1}, kept) : Tone{1, 1, 1};
 
   const int same = Definitions::getScene(scene).loopTo;
-  const std::string file = dark_ ? UrlManager::getMapdark(same ? same : scene) : "";
+  const std::string file = dark ? UrlManager::getMapdark(same ? same : scene) : "";
   if (file == file_) return;
   unlit_ = nullptr;
   if (!file_.empty()) Engine3D::io.disposeAsset(file_);
@@ -73,16 +78,23 @@ void SceneNight::draw(QuadBatch& quads) {
   const double width = camera.width(), height = camera.height();
   const bool lamps = unlit_ && quads.cover;  // the ground has told where the map is
   const std::array<float, 4> map = lamps ? quads.cover->window : std::array{0.f, 0.f, .5f, .5f};
-  const ThingSprite& things = *ThingSprite::current;
-  const Point offset = things.offset(), own = things.player->place();
+  const double left = ThingSprite::current->offset().x;
   const double fallen = smooth(0, dusk, double(Clock::now() - falls_));
+  static const std::vector<const Light2D*> none;
+  Lights2D& overlay = *GlobalVar::engine->light2d;
+  const std::vector<const Light2D*>& carried = dark ? overlay.shining() : none;
+  if (dark) overlay.a = float(byNight * fallen);
   auto corner = [&](int column, int row) {
-    constexpr double reach = 230, light = 0.5;
+    constexpr double bright = 0.5, core = 0.6;  // of what the night takes; of how far a light reaches
     const double x = double(column) / columns * width, y = double(row) / rows * height;
-    const double across = (x - offset.x) / std::max(MapConst::width, 1);
+    const double across = (x - left) / std::max(MapConst::width, 1);
     const Tone tone = between({1, 1, 1}, between(left_, right_, smooth(.46, .54, across)), fallen);
-    auto away = [&] { return std::hypot(x - own.x - offset.x, 1.5 * (y - own.y - offset.y)); };
-    const double all = dark_ ? 1 - light * (1 - smooth(0, reach, away())) : 1;
+    double all = 1;
+    for (const Light2D* light : carried) {
+      const Vector3 place = light->worldMatrix().position();
+      const double away = std::hypot(x - place.x, 1.5 * (y + place.y));
+      all = std::min(all, 1 - bright * (1 - smooth(0, core * light->a * light->distance, away)));
+    }
     return QuadVertex{float(x),
                       float(-y),
                       float(x) * map[0] + map[2],
