@@ -71,14 +71,14 @@ bool Instance3D::begin() {
     known_ = true;
     state_ = {};
     usedInputs_ = usedSamplers_ = 0;
-    Log::log("cb", width_, height_, antiAlias, gpu->driver());
+    Log::log("cb", width_, height_, antiAlias);
     events.SendEvent(context3DCreate);
   }
   return true;
 }
 
 void Instance3D::render() {
-  if (unseen || !begin()) return;
+  if (unseen || (vs && vs->isSupport && !vs->visibility) || !begin()) return;
   whole = true;
   int worldWidth = int(width_ * cameraResizeScaleX), worldHeight = int(height_ * cameraResizeScaleY);
   bool mapTexture = Engine3D::GRAY || (cameraResizeScaleX < 0.95 && cameraResizeScaleY < 0.95);

@@ -5,6 +5,7 @@
 #include "base/EventBus.h"
 #include "engine/BasicPass3D.h"
 #include "engine/Quat.h"
+#include "engine/VisibilityState.h"
 
 // The one way to the drawing device. It remembers what was set, so that only changes get there, and draws the
 // frame: the walk, the world, the interface.
@@ -46,7 +47,8 @@ class Instance3D : public Counted {
   void render(TextureSet& target, const Ref<Camera3D>& eye, int side = 0);
   const BasicDoTransform3D& transform() const { return doTransform_; }
 
-  bool unseen = false;  // frames are lived through, but not drawn
+  bool unseen = false;      // frames are lived through, but not drawn
+  Ref<VisibilityState> vs;  // the same for a web page
 
   // What comes now may be on its way: until it is there, but no longer, the screen keeps what it shows.
   void hold(int milliseconds = 500);

@@ -1,7 +1,9 @@
 #include "Picture.h"
 #include "base/Clock.h"
+#include "base/Loop.h"
 #include "format/ATFDecoder.h"
 #include "gpu/RecordingGpu.h"
+#include "platform/OS.h"
 #include "support/support.h"
 
 namespace {
@@ -170,6 +172,38 @@ TEST_F(Scene, aLostContextIsMadeAnewAndTheEngineStartsOnce) {
   EXPECT_EQ(gpu->draws.size(), 1u);
   EXPECT_EQ(contexts, 2);
   EXPECT_EQ(starts, 1);
+}
+
+TEST_F(Scene, aWebPageThatNobodySeesIsNotDrawn) {
+  struct Page : VisibilityState::Page {
+    Handler<> change;
+    bool isHidden = false;
+    std::string widths;
+    void addCallback(std::string_view name, Handler<> called) override {
+      if (name == "onVisibilitychange") change = called;
+    }
+    std::string prefix() override { return "moz"; }
+    bool hidden(const std::string& prefix) override { return isHidden && prefix == "moz"; }
+    bool wantsNudge() override { return true; }
+    void widen(bool byAPixel) override { widths += byAPixel ? "+" : "-"; }
+  };
+  auto page = make<Page>();
+  VisibilityState::page = page;
+  add(red, *engine->ui);
+  for (const char* system : {"Android", "Windows"}) {
+    OS::setDescription(system);
+    page->isHidden = false;
+    engine->instance->dispose();
+    frame();
+    page->isHidden = true;
+    page->change();
+    frame();
+    EXPECT_EQ(gpu->draws.empty(), !OS::isAndroid());
+  }
+  for (int i = 0; i < 4; ++i) Clock::advance(100), Loop::step();
+  EXPECT_EQ(page->widths, "+-");
+  OS::setDescription("Linux");
+  VisibilityState::page = nullptr;
 }
 
 // In the background a phone needs its memory for others.
