@@ -78,7 +78,10 @@ void MulitBody::setborder(bool on, uint32_t color) {
 }
 
 void MulitBody::showlight(double distance) {
-  if (!light_ && distance <= 0) return;
+  if (distance <= 0) {
+    if (light_) GlobalVar::engine->light2d->removeLight(std::exchange(light_, nullptr));
+    return;
+  }
   if (!light_) {
     light_ = make<Light2D>();
     light_->a = a;
@@ -86,7 +89,6 @@ void MulitBody::showlight(double distance) {
     addChild(light_);
   }
   light_->distance = distance;
-  light_->setVisible(distance > 0);
 }
 
 void MulitBody::setAlpha(double alpha) {
