@@ -1,12 +1,19 @@
+#include <algorithm>
+
 #include "format/AlphaJpg.h"
 #include "format/Dxt.h"
+#include "format/Etc.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   ByteView file(data, size);
   ATFDecoder::getJXRContent(file);
   auto texture = ATFDecoder::read(file);
   if (texture && texture->kind != ATFDecoder::Kind::rgba)
-    decodeDxt(texture->kind, texture->width, texture->height, texture->levels[0]);
+    for (size_t i = 0; i < texture->levels.size(); ++i)
+      decodeDxt(texture->kind, std::max(1, texture->width >> i), std::max(1, texture->height >> i),
+                texture->levels[i]);
+  Bytes copy(file.begin(), file.end());
+  becomeEtc(copy);
   AlphaJpg::decode2({4, 4, Bytes(64)}, AlphaJpg::decode1(file));
   return 0;
 }
