@@ -111,6 +111,14 @@ const Command vis2d("vis2d", [](const Words&) {
   names.setVisible(!names.visible());
 });
 
+// How smooth edges look on this phone, and the world to somebody who flies through it.
+const Command antialias("antialias", [](const Words& words) {
+  constexpr int usual = 4, most = 16;
+  GlobalVar::engine->instance->antiAlias = number(words, usual, 0, most);
+});
+const Command camera("camera",
+                     [](const Words& words) { GlobalVar::engine->setCameraType(number(words, 1, 0, 1)); });
+
 // The cells around that nobody can walk on.
 const Command mapdata("mapdata", [](const Words&) {
   constexpr int range = 24;
