@@ -1,6 +1,8 @@
 #include "base/Config.h"
+#include "data/TaskUtil.h"
 #include "data/table/Tables.h"
 #include "game/Feature.h"
+#include "game/UserData.h"
 #include "hud/Overlays.h"
 #include "layout/paodianUI.h"
 #include "world/map/MapSprite.h"
@@ -25,6 +27,17 @@ class RestSpot : public BaseControl {
   int scene_ = 0;
 };
 
-const Feature feature = Feature().data<RestSpot>();
+// Who is to lay on wood comes to the fire that burns here, or to that of the first town.
+void toTheFire(MenuParams& want) {
+  constexpr int firstTown = 10100;
+  want.type.clear();
+  for (auto [fire, row] : Definitions::getToast().items())
+    for (int scene : {own().sceneId, firstTown})
+      if (TaskUtil::Route way = TaskUtil::getAutoVoByid(scene, Value(fire).i())) return TaskUtil::walk(*way);
+}
+
+const EventNames names = EventNames().also("r_paodianclose", EventControl::minmapChangeid);
+
+const Feature feature = Feature().data<RestSpot>().gate("comp", toTheFire);
 
 }  // namespace
