@@ -12,7 +12,8 @@ struct Recycling : Screen, Owner {
   Recycling() {
     Value items = Definitions::getJson("item");
     for (const char* cid : {"102101001", "102101002", "102401001"})
-      for (auto [gives, amount] : {std::pair("item_exp", 50), {"item_copper", 30}, {"lingli", 10}})
+      for (auto [gives, amount] :
+           {std::pair("item_exp", 50), {"item_copper", 30}, {"lingli", 10}, {"xuefu", 7}})
         Value(items[cid]).set(gives, amount);
     Definitions::addAll(items, "item");
   }
@@ -40,7 +41,8 @@ TEST_F(Recycling, whatIsOpenFollowsTheBag) {
   open();
   EXPECT_EQ(shown(*window->goes), "剑剑");
   EXPECT_EQ(shown(*window->stays), "剑戒");  // worked on, and better than nothing
-  EXPECT_EQ(window->bj_txt->text() + " " + window->xuefu_txt->text(), "60 20");
+  EXPECT_EQ(window->bj_txt->text() + " " + window->lingli_txt->text() + " " + window->xuefu_txt->text(),
+            "60 20 14");
   tap(*window->goes->getCell(0));
   EXPECT_EQ(shown(*window->stays), "剑剑戒");
   tap(*window->stays->getCell(0));
