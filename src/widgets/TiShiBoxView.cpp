@@ -1,7 +1,9 @@
 #include "widgets/TiShiBoxView.h"
 
 #include "ui/Tween.h"
-#include "ui/stage/StageObj.h"
+#include "ui/UIButton.h"
+#include "ui/gallery/Gallery.h"
+#include "ui/stage/App.h"
 
 namespace {
 constexpr double wide = 267, high = 72, tip = 12;  // how far below its edge the tip is
@@ -38,3 +40,14 @@ void TiShiBoxView::show(UIBase3D& at, const std::string& text, double seconds) {
   Tween::to(box.get(), fades,
             {.alpha = 0, .delay = seconds, .done = on(box, [it = box.get()] { it->removeSelf(); })});
 }
+
+static const Gallery::Window hints("hints", [] {
+  Tween::atOnce = false;  // they go by themselves
+  for (double x : {60., 1320.})
+    for (double y : {60., 690.}) {
+      auto button = make<UIButton>("png.states.round-bag");
+      button->setPosition(x, y);
+      App::addChild(button);
+      TiShiBoxView::show(*button, "归云塔教的，可以学了");
+    }
+});
