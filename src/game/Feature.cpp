@@ -22,6 +22,8 @@ auto& wordsOfAll() { return claims<int, std::function<void(int npc)>>("type of N
 auto& buttonsOfAll() { return claims<std::string, MenuButton>("button"); }
 auto& notices() { return claims<int, Notice>("notice"); }
 auto& trackers() { return claims<std::pair<int, int>, Feature::TrackerMaker>("scenes"); }
+const EventNames names = EventNames().also("upjieri_buttonshow", EventControl::upDateActivitybtn);
+
 }  // namespace
 
 Feature::Feature(std::source_location here) : file_(here.file_name()) {}

@@ -20,6 +20,11 @@ bool leads(const std::string& reason) {
     return !page->open || page->open();
   return Feature::pages(path[0]).empty() || std::ranges::count(Feature::entries(path[0]), id, &Entry::id) > 0;
 }
+const EventNames names = EventNames()
+                             .also("MobileYouShangShowGanTanHao", EventControl::up_reddot)
+                             .also("showshengwangtishi", EventControl::up_reddot)
+                             .also("upchibangdata", EventControl::up_reddot);
+
 }  // namespace
 
 void RedDot::set(const std::string& reason, bool on) {

@@ -35,6 +35,12 @@ Claims<std::string, UIopenManager::Alias>& aliases() {
   return all;
 }
 
+const EventNames names = EventNames()
+                             .also("MObileGonegnVisible", EventControl::mobiletask_show)
+                             .also("mobile_huodonttong_visible", EventControl::mobiletask_show)
+                             .also("showmobilehuodong", EventControl::mobiletask_show)
+                             .also("MobileIntoFuBenJingJian", EventControl::mobiletask_show);
+
 using Dialogs = std::map<std::string, Ref<Dialog>, std::less<>>;
 Dialogs& DialogDic = GlobalVar::fresh<Dialogs>();
 

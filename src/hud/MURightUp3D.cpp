@@ -149,5 +149,7 @@ class MURightUp3D : public UI3D {
   bool folded_ = false, turns_ = false;
   int page_ = 0, count_ = 0;  // of those that are there, which is shown
 };
+const EventNames names = EventNames().also("youshangfenye", EventControl::MObileHideRightUp);
+
 const Feature feature = Feature().hud<MURightUp3D>();
 }  // namespace

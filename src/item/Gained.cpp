@@ -17,7 +17,10 @@ namespace {
 
 class Gained : public BaseControl {
  public:
-  Gained() { onReply(800309, on<&Gained::told>(this)); }
+  Gained() {
+    onReply(800309, on<&Gained::told>(this));
+    onReply(800126, on([](SimpleMsg& m) { bus.SendEvent("updateHaveZhanShen", {m.readInt()}); }));
+  }
 
  private:
   void told(SimpleMsg& m) {

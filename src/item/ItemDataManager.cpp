@@ -20,6 +20,12 @@ using namespace SequenceUtil;
 
 namespace {
 const EventNames names = EventNames()
+                             .also("updata_recoverEqu", UPDATE_AFTER_ITEMCHANGE)
+                             .also("update_cnt", UPDATE_AFTER_ITEMCHANGE)
+                             .also("refreshBagEquBiJiaoAdd", add_bodyitem)
+                             .also("refreshBagEquBiJiaoSub", delete_bodyitem)
+                             .also("up_equipt_partdate", eqdata_update)
+                             .also("isShowSpecialRingReceive", upDateTejie)
                              .also("setCangkubag", UPDATE_AFTER_ITEMCHANGE)
                              .also("fubenfubendata", UPDATE_AFTER_ITEMCHANGE)
                              .also("updateBagItemNum", UPDATE_AFTER_ITEMCHANGE);

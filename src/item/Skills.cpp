@@ -37,6 +37,17 @@ int freeSlot(int first, int last) {
   return -1;
 }
 
+void clearSlot(int slot) { Skills::s_addhotkey(slot, 0); }
+const EventNames names = EventNames()
+                             .does("refreshgj_jineng", &Skills::s_addhotkey)
+                             .does("deltehotkey", clearSlot)
+                             .also("setKuaiJieJian", Hotkeyinit)
+                             .also("refreshKuaiJieJian", Hotkeyinit)
+                             .also("setskilllist", skill_change)
+                             .also("showskilltishi", skill_isuplevel)
+                             .also("setzhenbaoanniu", r_zhenbaoskill)
+                             .also("setzhenbaotexiao", r_zhenbaoskill);
+
 }  // namespace
 
 Skills::Slots& Skills::shortItemIndexarr = GlobalVar::fresh<Slots>();

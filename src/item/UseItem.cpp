@@ -151,6 +151,15 @@ class ArrivalControl : public BaseControl {
                }));
   }
 };
+// For scripts: how many, 0, whether what comes out may go into the temporary bag, and which of a gift's
+// things.
+void useAt(int seq, std::optional<int> count, int, bool spills, std::optional<int> choice) {
+  if (const PropsVO* item = ItemDataManager::getVobyseq(seq))
+    UseItem::s_useitem(*item,
+                       {.count = count.value_or(1), .toTemporaryBag = spills, .choice = choice.value_or(-1)});
+}
+const EventNames names = EventNames().does("S_bagYiJianShiYong", &UseItem::useAll).does("s_useitem", useAt);
+
 const Feature feature = Feature().data<ArrivalControl>();
 }  // namespace
 

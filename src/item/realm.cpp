@@ -305,6 +305,11 @@ int flyToTown(Character& me, const Value&, int) {
   constexpr int firstTown = 10100, city = 10300;
   return fly(me, me.data["lvl"].i() < Definitions::getScene(city).lvl ? firstTown : city);
 }
+int goToTheShops(Character& me, Guest& guest, SimpleMsg& m) {
+  if (const int code = flyToTown(me, {}, 1)) return code;
+  guest.reply(m);
+  return 0;
+}
 int flyAnywhere(Character& me, const Value&, int) {
   const int scene = me.data["scene"].i();
   return SceneConst::holdsBack(scene) ? int(Refusal::noSlips) : fly(me, scene);
@@ -433,9 +438,10 @@ int sellOres(Character& me, Guest& guest, SimpleMsg& m) {
 
 // They answer by themselves, or say why not.
 constexpr std::pair<int, int (*)(Character& me, Guest& guest, SimpleMsg& m)> requests[] = {
-    {100305, throwAway},  {100318, store},      {100317, fetch},   {100252, putOn},      {100251, takeOff},
-    {100201, attributes}, {100304, useOne},     {100313, useAll},  {100307, buyFromNpc}, {102901, listMall},
-    {102902, buyInMall},  {101129, recyclable}, {101106, recycle}, {101104, sellOres},
+    {100305, throwAway},  {100318, store},      {100317, fetch},        {100252, putOn},
+    {100251, takeOff},    {100201, attributes}, {100304, useOne},       {100313, useAll},
+    {100307, buyFromNpc}, {102901, listMall},   {102902, buyInMall},    {101129, recyclable},
+    {101106, recycle},    {101104, sellOres},   {100142, goToTheShops},
 };
 
 constexpr std::pair<const char*, int (*)(Character& me, const Value& value, int count)> effects[] = {

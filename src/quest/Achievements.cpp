@@ -113,6 +113,8 @@ class AchievementControl : public BaseControl {
   }
 };
 
+const EventNames names = EventNames().also("refreshAchievementJiFen", EventControl::r_chengjiu);
+
 const Feature feature = Feature().data<AchievementControl>();
 
 }  // namespace

@@ -184,6 +184,9 @@ class ShopControl : public BaseControl {
   std::string used_;  // as soon as it arrives
   int count_ = 0;
 };
+void buyInMall(const ShopVo& good, bool spills) { Shop::buy(good, {.spills = spills}); }
+const EventNames names = EventNames().does("s_buy_shangcheng", buyInMall);
+
 const Feature feature = Feature().data<ShopControl>();
 }  // namespace
 

@@ -188,6 +188,26 @@ TEST_F(Bag, nothingIsUsedTwiceNorWhileTheServerSorts) {
   tell(SimpleCmd(500304).write(potion));  // else it would be the answer of whoever asks next
 }
 
+TEST_F(Bag, aScriptUsesThingsAndLaysThemBesideTheSkills) {
+  list(20000, 5, {{20001, 210200003, 5}});
+  Skills::setSlots({});
+  Loop::step();
+  int heard = 0;
+  EventControl::bus.pushMeagss("update_cnt", on([&](const Values&) { ++heard; }));
+  EventControl::bus.SendEvent("s_useitem", {20001, 2});
+  EXPECT_EQ(UseItem::left("210200003"), 1);
+  tell(SimpleCmd(500304).write(210200003));
+  remove(20001, 2);
+  Loop::step();
+  EXPECT_EQ(heard, 1);
+  for (int item : {210200003, 0}) {
+    item ? EventControl::bus.SendEvent("refreshgj_jineng", {9, item})
+         : EventControl::bus.SendEvent("deltehotkey", {9});
+    tell(SimpleCmd(500012));
+    EXPECT_EQ(Skills::shortItemIndexarr[9], item);
+  }
+}
+
 TEST_F(Bag, arrivalsAreToldUnlessTheyOnlyMoved) {
   std::string heard;
   pushMeagss(EventControl::item_arrived,

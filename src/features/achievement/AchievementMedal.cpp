@@ -116,6 +116,8 @@ class AchievementMedal : public chengjiuxunzhangUI {
   Ref<Counted> waits_;
 };
 
+const EventNames names = EventNames().does("DeliveryShopNPC", asksFor<>(100142));
+
 const Feature feature =
     Feature().page<AchievementMedal>(Chengjiu::window, {Chengjiu::medal, "achievement.medal"});
 

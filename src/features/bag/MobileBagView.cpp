@@ -10,6 +10,7 @@
 #include "game/RedDot.h"
 #include "game/UserData.h"
 #include "game/ZeroClear.h"
+#include "hud/MenuButtons.h"
 #include "item/ItemDataManager.h"
 #include "item/PlayerProControl.h"
 #include "item/UseItem.h"
@@ -18,6 +19,7 @@
 #include "quest/TaskDataManager.h"
 #include "widgets/Basebox.h"
 #include "widgets/NewbieControl.h"
+#include "widgets/TiShiBoxView.h"
 #include "widgets/fit.h"
 #include "world/Supplies.h"
 
@@ -148,6 +150,12 @@ std::string room() {
   if (!ItemDataManager::isTold() || free > little) return "";
   return ItemDataManager::IsBagfall() ? ErrorUtil::get("bag.full") : ErrorUtil::get("bag.room", free);
 }
+
+void bagTiShi() {
+  const std::string left = room();
+  if (UIBase3D* button = shownButton("btn_bag"); button && !left.empty()) TiShiBoxView::show(*button, left);
+}
+const EventNames names = EventNames().does("showbagtips", bagTiShi);
 
 const Feature feature =
     Feature().data<BagControl>().window<MobileBagView>("beibao").button({.name = "btn_bag",

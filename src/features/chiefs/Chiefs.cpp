@@ -108,6 +108,8 @@ class YouzheControl : public BaseControl {
 
 const Type& type = Type::add("BossGeRenView").scripts().method<&getSurplusCnt>("getSurplusCnt");
 
+const EventNames names = EventNames().also("refreshBosstixing", told);
+
 const Feature feature = Feature().data<YouzheControl>();
 
 }  // namespace

@@ -78,7 +78,7 @@ void waveComes(int wave) {
   run.wave = wave;
   SendEvent(updatefengmoexp);
 }
-const EventNames names = EventNames().does("returnfengmobo", waveComes);
+const EventNames names = EventNames().also("r_fengmoover", fengmoOver).does("returnfengmobo", waveComes);
 
 // What stands over a lamp: its level, and what the next one takes. A tap tells what that brings, the next one
 // raises it.

@@ -42,7 +42,8 @@ const Value& other() { return Lampwatch::table("other"); }
 double rateOf(int choice) { return choice ? other()["rate"][choice - 1].d() : 1; }
 int gainOf(int choice) { return int(std::min(now().ishave * rateOf(choice), 2e9)); }
 void changed() { SendEvent(s_getfubennum, Lampwatch::dungeon); }
-const EventNames names = EventNames().does("r_fengmoawad", changed);  // what waited was taken
+const EventNames names =
+    EventNames().does("", changed).does("r_fengmoawad", changed);  // what waited was taken
 
 class Rewards : public BaseControl {
  public:

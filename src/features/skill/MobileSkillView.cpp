@@ -57,6 +57,7 @@ class MobileSkillView : public jinengUI {
   MobileSkillView() {
     list_xz->selectHandler = on(this, [this](int row) {
       selected_ = list_xz->getItem(row)["id"].i();
+      EventControl::bus.SendEvent("skillselect", {selected_});
       describe();
     });
     list_xz->mouseHandler = on<&MobileSkillView::touched>(this);

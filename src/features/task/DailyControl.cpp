@@ -220,6 +220,8 @@ class DailyControl : public BaseControl {
   bool tombIsSpent_ = false;  // for today
 };
 
+const EventNames names = EventNames().does("S_PrestigeData", asksFor<>(102955));
+
 const Feature feature = Feature().data<DailyControl>();
 
 }  // namespace

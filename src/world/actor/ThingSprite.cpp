@@ -34,6 +34,9 @@ namespace {
 constexpr int sortFrames = 10;
 constexpr int longestFrame = 250;  // milliseconds; longer ones were no frames: the app was away
 
+const EventNames names =
+    EventNames().also("minaddthing", EventControl::thingCame).also("minmapdelthing", EventControl::thingWent);
+
 }  // namespace
 
 ThingSprite::ThingSprite() {

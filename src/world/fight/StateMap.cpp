@@ -29,6 +29,8 @@ StateVO read(SimpleMsg& m, Int64 target) {
   return state;
 }
 
+const EventNames names = EventNames().also("player_buff", EventControl::AddState);
+
 const Feature feature = Feature().data<StateMap>(Feature::state);
 
 }  // namespace

@@ -68,6 +68,12 @@ int treasure() {
   return ready ? ZhenBao::isZhenBaoJin(skill) : 0;
 }
 
+const EventNames names = EventNames()
+                             .does("s_stopfindmoster", &HookDataControl::stophook)
+                             .also("hookstatechange", EventControl::hooking)
+                             .also("UPDATE_HOOK", EventControl::hooking)
+                             .also("MAP_CHANGE_HOOKBtn", EventControl::hooking);
+
 const Feature feature = Feature().data<HookDataControl>();
 
 }  // namespace

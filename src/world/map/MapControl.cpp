@@ -8,6 +8,11 @@
 #include "world/map/SceneKind.h"
 #include "world/map/SceneState.h"
 
+void enterAnew() {
+  SendEvent(EventControl::sceneenter, own().sceneId);
+}  // the scene's server is wanted again
+const EventNames names = EventNames().does("restserver", enterAnew);
+
 MapControl::MapControl() {
   pushMeagss(EventControl::sceneenter, on<&MapControl::sceneLineChange>(this));
   con->events.pushMeagss(ConnectEvent::M_CONNECTTED, on<&MapControl::sceneChanged>(this));
