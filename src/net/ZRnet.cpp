@@ -196,6 +196,9 @@ void ZRnet::roleList(SimpleMsg& m) {
     gate_->close();
     return gateBroke(0);
   }
+  // Who is being deleted may have another place there, or none.
+  if (deleting_ >= 0 && deleting_ < int(roles_.size()))
+    deleting_ = int(std::ranges::find(roles, roles_[size_t(deleting_)].id, &RoleVO::id) - roles.begin());
   roles_ = std::move(roles);
   expect(slowAnswer);
   ask(SimpleCmd(100017), 500017);
@@ -252,7 +255,8 @@ void ZRnet::created(SimpleMsg& m) {
   role.sceneId = m.readInt();
   role.px = m.readShort();
   role.py = m.readShort();
-  roles_.push_back(role);
+  // A server may have told the whole list anew before.
+  if (std::ranges::find(roles_, role.nickname, &RoleVO::nickname) == roles_.end()) roles_.push_back(role);
   events.SendEvent(ROLE_CREATE_SUCCESS);
 }
 
@@ -263,10 +267,12 @@ void ZRnet::deleteRole(int index) {
 
 void ZRnet::deleted(SimpleMsg& m) {
   if (!m.ok()) return SendEvent(EventControl::DELE_ROLE_BACK, -1, m.ErrorCode());
-  int index = std::exchange(deleting_, -1);
-  if (index < 0 || index >= int(roles_.size())) return;
-  roles_.erase(roles_.begin() + index);
-  events.SendEvent(RET_ROLE_LIST);
+  const int index = std::exchange(deleting_, -1);
+  if (index < 0) return;
+  if (index < int(roles_.size())) {  // else the list has come anew, without him
+    roles_.erase(roles_.begin() + index);
+    events.SendEvent(RET_ROLE_LIST);
+  }
   SendEvent(EventControl::DELE_ROLE_BACK, index, 0);
 }
 
