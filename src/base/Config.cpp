@@ -4,6 +4,7 @@
 
 // Launch parameters reach the switches by name.
 static const Type& config = Type::add("Config")
+                                .scripts()
                                 .setting("MOVIE_INTERVAL", Config::MOVIE_INTERVAL)
                                 .setting("pngPathName", Config::pngPathName)
                                 .setting("uiPath", Config::uiPath)

@@ -27,6 +27,8 @@ inline constexpr bool isConvertible =
     std::is_same_v<T, std::string> || std::is_same_v<T, Int64> || isRef<T> || Record<T>;
 template <class T>
 inline constexpr bool isConvertible<std::vector<T>> = isConvertible<T>;
+template <class V>
+inline constexpr bool isConvertible<std::vector<std::pair<std::string, V>>> = isConvertible<V>;
 template <class T>
 inline constexpr bool isConvertible<std::optional<T>> = isConvertible<T>;
 template <class K, class V>
@@ -104,6 +106,20 @@ void read(T& record, const Value& object) {
   std::apply([&](const auto&... field) { (take(field), ...); }, T::fields());
 }
 
+template <>
+inline constexpr bool isConvertible<ByteView> = true;
+template <>
+struct Conversion<ByteView> {
+  static ByteView from(const Value& value) {  // as long as the value lives
+    return value.isText() ? bytesOf(value.text()) : value.bytes();
+  }
+  static Value to(ByteView bytes) { return Bytes(bytes.begin(), bytes.end()); }
+};
+template <>
+struct Conversion<Bytes> {
+  static Bytes from(const Value& value) { return {value.bytes().begin(), value.bytes().end()}; }
+};
+
 template <class T>
 struct Conversion<std::vector<T>> {
   static std::vector<T> from(const Value& list) {
@@ -126,6 +142,20 @@ struct Conversion<std::optional<T>> {
   static Value to(const std::optional<T>& value) { return value ? toValue(*value) : Value(); }
 };
 
+template <class V>  // an object whose order matters
+struct Conversion<std::vector<std::pair<std::string, V>>> {
+  static std::vector<std::pair<std::string, V>> from(const Value& object) {
+    std::vector<std::pair<std::string, V>> all;
+    for (auto [key, value] : object.items()) all.emplace_back(key, fromValue<V>(value));
+    return all;
+  }
+  static Value to(const std::vector<std::pair<std::string, V>>& all) {
+    Value object = Value::object();
+    for (const auto& [key, value] : all) object.set(key, toValue(value));
+    return object;
+  }
+};
+
 template <class K, class V>
 struct Conversion<std::map<K, V>> {
   static std::map<K, V> from(const Value& object) {
@@ -140,54 +170,107 @@ struct Conversion<std::map<K, V>> {
   }
 };
 
-// Calls a function of the program with Values. Objects are handed over as they are, and whoever takes one by
-// reference gets one: an exception says that there is none.
+// What is neither an object of the program nor a record, such as a message, a timer or a bus: scripts get an
+// object around it.
+class AnyBoxed : public Counted {
+ public:
+  virtual void end() = 0;  // a callback that has lent it is over
+};
+template <class T>
+class Boxed : public AnyBoxed {
+ public:
+  explicit Boxed(T own) : own_(std::move(own)), value(&*own_) {}
+  explicit Boxed(T* lent) : value(lent), lent_(true) {}
+  Boxed(T& part, Ref<Counted> whole) : value(&part), whole_(std::move(whole)) {}  // null: it stays for good
+  void end() override {
+    if (lent_) value = nullptr;
+  }
+
+ private:
+  std::optional<T> own_;
+
+ public:
+  T* value;
+
+ private:
+  bool lent_ = false;
+  Ref<Counted> whole_;
+};
+
+// Calls a function of the program with Values. Whoever takes an object by reference gets one: an exception
+// says that there is none. A last parameter `const Values&` takes all that is left.
+
+using Values = std::vector<Value>;
 
 template <class T>  // of a pointer or reference, too
 using Pure = std::remove_cv_t<std::remove_pointer_t<std::remove_cvref_t<T>>>;
 template <class T>
 inline constexpr bool isObject = std::is_base_of_v<Counted, Pure<T>>;
+template <class T>
+inline constexpr bool isBoxed = std::is_class_v<Pure<T>> && !isObject<T> && !Convertible<Pure<T>> &&
+                                !std::is_same_v<Pure<T>, std::string_view>;
+
+template <class T>
+T* objectOf(Counted* object) {
+  if constexpr (std::is_base_of_v<Counted, T>) {
+    return dynamic_cast<T*>(object);
+  } else {
+    auto* boxed = dynamic_cast<Boxed<T>*>(object);
+    return boxed ? boxed->value : nullptr;
+  }
+}
+template <class T>
+T& theObject(Counted* object) {
+  if (T* found = objectOf<T>(object)) return *found;
+  throw std::invalid_argument("an object is missing");
+}
 
 template <class Parameter>
 decltype(auto) passed(const Value& value) {
   using T = Pure<Parameter>;
-  if constexpr (isObject<Parameter>) {
-    T* object = value.native<T>();
-    if constexpr (std::is_pointer_v<Parameter>) {
-      return object;
-    } else {
-      if (!object) throw std::invalid_argument("an object is missing");
-      return (*object);
-    }
-  } else if constexpr (std::is_same_v<T, std::string_view>) {
+  if constexpr (isObject<Parameter> && std::is_pointer_v<std::remove_cvref_t<Parameter>>)
+    return objectOf<T>(value.native());
+  else if constexpr (isObject<Parameter> || isBoxed<Parameter>)
+    return theObject<T>(value.native());
+  else if constexpr (std::is_same_v<T, std::string_view>)
     return fromValue<std::string>(value);
-  } else {
-    return fromValue<std::remove_cvref_t<Parameter>>(value);
-  }
+  else
+    return fromValue<T>(value);
 }
 
+// What a function refers to stays there as long as its object, null for good; anything else is a copy.
 template <class Result>
-Value returned(Result&& result) {
+Value returned(Result&& result, const Ref<Counted>& object = nullptr) {
   using T = Pure<Result>;
   if constexpr (isObject<Result> && std::is_pointer_v<std::remove_cvref_t<Result>>)
     return Ref<Counted>(const_cast<T*>(result));
   else if constexpr (isObject<Result>)
     return Ref<Counted>(const_cast<T*>(&result));
-  else if constexpr (Convertible<T>)
+  else if constexpr (isBoxed<Result> && std::is_lvalue_reference_v<Result> &&
+                     !std::is_const_v<std::remove_reference_t<Result>>)
+    return Ref<Counted>(make<Boxed<T>>(result, object));
+  else if constexpr (isBoxed<Result>)
+    return Ref<Counted>(make<Boxed<T>>(T(std::forward<Result>(result))));
+  else if constexpr (Convertible<std::remove_cvref_t<Result>>)
     return toValue<T>(result);
   else
     return Value(result);
 }
 
 template <class Result, class... Parameters, class Call>
-Value callWith(const Call& call, const Value* given, size_t count) {
-  auto argument = [&](size_t i) { return i < count ? given[i] : Value(); };
+Value callWith(const Call& call, const Value* given, size_t count, const Ref<Counted>& object = nullptr) {
+  auto argument = [&]<size_t I, class Parameter>() -> decltype(auto) {
+    if constexpr (I + 1 == sizeof...(Parameters) && std::is_same_v<Parameter, const Values&>)
+      return Values(given + std::min(I, count), given + count);
+    else
+      return passed<Parameter>(I < count ? given[I] : Value());
+  };
   return [&]<size_t... I>(std::index_sequence<I...>)->Value {
     if constexpr (std::is_void_v<Result>) {
-      call(passed<Parameters>(argument(I))...);
+      call(argument.template operator()<I, Parameters>()...);
       return {};
     } else {
-      return returned<Result>(call(passed<Parameters>(argument(I))...));
+      return returned<Result>(call(argument.template operator()<I, Parameters>()...), object);
     }
   }
   (std::index_sequence_for<Parameters...>());

@@ -1,9 +1,11 @@
-#include "base/EventBus.h"
+#include "base/EventControl.h"
 
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <utility>
+
+#include "base/Type.h"
 
 void EventVo::addfun(Ref<EventListener> listener) {
   if (!depth_) std::erase_if(fun_, [](auto& l) { return !l->alive(); });
@@ -51,6 +53,35 @@ class ByName : public EventListener {
  private:
   Handler<const Values&> handler_;
 };
+
+// A bus as scripts see it: names and values.
+Type& bus(Type& type, EventBus& (*of)(Counted*)) {
+  auto member = [&](const char* name, auto act) {
+    type.member(name, {{},
+                       {},
+                       [of, act](Counted* o, const Value* given, size_t count) {
+                         return callWith<void, const std::string&, const Values&>(
+                             [&](const std::string& name, const Values& all) { act(of(o), name, all); },
+                             given, count);
+                       },
+                       true});
+  };
+  member("pushMeagss", [](EventBus& bus, const std::string& name, const Values& all) {
+    bus.pushMeagss(name, theObject<Function>(all.empty() ? nullptr : all[0].native()).listener());
+  });
+  member("removeEvent",  // all who listen, so that a script may take their place
+         [](EventBus& bus, const std::string& name, const Values&) { bus.removeEvent(name); });
+  member("SendEvent", [](EventBus& bus, const std::string& name, const Values& all) {
+    const bool spread = all.size() == 1 && all[0].isList();  // over the listeners' parameters
+    bus.SendEvent(name, spread ? Values(all[0].begin(), all[0].end()) : all);
+  });
+  return type.scripts();
+}
+const Type& one =
+    bus(Type::add<EventBus>("EventBus"), [](Counted* o) -> EventBus& { return theObject<EventBus>(o); });
+const Type& game = bus(Type::add("EventControl"), [](Counted*) -> EventBus& { return EventControl::bus; });
+const Type& start =
+    bus(Type::add("MainEventControl"), [](Counted*) -> EventBus& { return MainEventControl::bus; });
 }  // namespace
 
 ByText<EventNames::Meaning>& EventNames::all() {

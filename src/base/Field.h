@@ -14,11 +14,11 @@ struct Field {
   V T::*member;
 };
 
-// The name of a member, as the compiler spells it: "... [Member = &Point::x]".
+// The name of a member or function, as the compiler spells it: "... [Member = &Point::x]".
 template <auto Member>
 constexpr std::string_view nameOf() {
   std::string_view name = __PRETTY_FUNCTION__;
-  name.remove_prefix(name.rfind(':') + 1);
+  name.remove_prefix(name.find_last_of(":&") + 1);
   return name.substr(0, name.find_first_of("];,)"));
 }
 

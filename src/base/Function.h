@@ -1,11 +1,8 @@
 #pragma once
 #include <functional>
-#include <vector>
 
 #include "base/Convert.h"
 #include "base/Handler.h"
-
-using Values = std::vector<Value>;
 
 // A function as a value of a script: one of the program's, or a method of a script object.
 class Function : public Counted {
@@ -16,14 +13,15 @@ class Function : public Counted {
 
   Value call(const Value& self, const Values& arguments) { return code_(self, arguments); }
 
-  // As a callback of the program, which gets of the arguments what a Value can hold. The same function is the
-  // same handler.
+  // As a callback of the program. The same function is the same handler.
   template <class... Args>
   Handler<Args...> handler() {
     auto call = [self = Ref<Function>(this)](Args... args) {
       Values given;
       (add(given, args), ...);
       self->call({}, given);
+      for (const Value& lent : given)
+        if (auto* boxed = lent.native<AnyBoxed>()) boxed->end();
     };
     return handler::ClosureBinding<decltype(call)>{nullptr, {this, this}, std::move(call)};
   }
@@ -34,8 +32,11 @@ class Function : public Counted {
 
  private:
   template <class T>
-  static void add(Values& values, const T& argument) {
-    if constexpr (isObject<T> || Convertible<T>) values.push_back(returned<const T&>(argument));
+  static void add(Values& values, T& argument) {
+    if constexpr (isBoxed<T>)
+      values.push_back(make<Boxed<std::remove_const_t<T>>>(const_cast<std::remove_const_t<T>*>(&argument)));
+    else
+      values.push_back(returned<const T&>(argument));
   }
 
   Code code_;

@@ -4,6 +4,7 @@
 
 #include "base/Clock.h"
 #include "base/Log.h"
+#include "base/Type.h"
 
 namespace {
 constexpr int64_t longestPass = 1000;  // milliseconds; what is still due then waits for the next frame
@@ -107,3 +108,14 @@ void TimerManager::runLoop(const Key& key, unsigned serial, int64_t now) {
     if (Clock::now() - time_ > longestPass) return;
   }
 }
+
+// For scripts.
+static const Type& type =
+    Type::add<TimerManager>("TimerManager")
+        .scripts()
+        .method<&TimerManager::doOnce>("doOnce", true)
+        .method<&TimerManager::doLoop>("doLoop", true)
+        .method<&TimerManager::doFrameOnce>("doFrameOnce", true)
+        .method<&TimerManager::doFrameLoop>("doFrameLoop", true)
+        .method<static_cast<void (TimerManager::*)(const Handler<>&)>(&TimerManager::clearTimer)>(
+            "clearTimer");

@@ -43,6 +43,11 @@ const Type::Member* Type::member(std::string_view name) const {
   return nullptr;
 }
 
+const Type::Member* Type::common(std::string_view name) const {
+  const Member* found = member(name);
+  return found && (found->common || !isOne_) ? found : nullptr;
+}
+
 const Type* Type::base() const {
   auto found = registry().byClass.find(base_);
   return found == registry().byClass.end() ? nullptr : found->second;

@@ -2,6 +2,7 @@
 
 #include <unordered_map>
 
+#include "base/Type.h"
 #include "format/Json.h"
 
 namespace {
@@ -36,3 +37,7 @@ void ExternalAPI::answer(int cmdid, std::string_view text) {
   auto json = readJson(text);
   callback(json ? *json : Value(text));
 }
+
+// For scripts.
+static const Type& type =
+    Type::add("ExternalAPI").scripts().method<&ExternalAPI::call>("call", Value::object(), nullptr, true);

@@ -1,5 +1,6 @@
 #include "data/MoneyUtil.h"
 
+#include "base/Type.h"
 #include "data/RunningGame.h"
 #include "data/record/PlayerData.h"
 #include "data/text/ErrorUtil.h"
@@ -82,3 +83,12 @@ void MoneyUtil::chongzhi() {
   else
     RunningGame::get().Open("buymoney");
 }
+
+// For scripts.
+static const Type& type =
+    Type::add("MoneyUtil")
+        .scripts()
+        .method<&MoneyUtil::haveMoenyByType>("haveMoenyByType", MoneyUtil::AllMoney, true)
+        .method<&MoneyUtil::getMoneyStr>("getMoneyStr", MoneyUtil::AllMoney, true)
+        .method<&MoneyUtil::getMoneyShowStr>("getMoneyShowStr", 100000)
+        .members<&MoneyUtil::haveMoenyNum, &MoneyUtil::haveNeedb, &MoneyUtil::chongzhi>();

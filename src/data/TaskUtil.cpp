@@ -4,6 +4,7 @@
 
 #include "base/Pattern.h"
 #include "base/Text.h"
+#include "base/Type.h"
 #include "data/RunningGame.h"
 #include "data/record/PlayerData.h"
 #include "data/table/ItemConst.h"
@@ -244,3 +245,19 @@ bool TaskUtil::isOpen(std::string_view feature, int tab, bool tishi) {
   if (!open && tishi) RunningGame::get().Alert(fill(ErrorUtil::get(why), {std::to_string(shown)}));
   return open;
 }
+
+// For scripts.
+static const Type& type =
+    Type::add("TaskUtil")
+        .scripts()
+        .method<&TaskUtil::genTrackHtml>("genTrackHtml", 0, 0, false, "#DCE0CB")
+        .method<&TaskUtil::RegTrakName>("RegTrakName", true)
+        .method<&TaskUtil::exeStr>("exeStr", 1)
+        .method<&TaskUtil::go>("go", true)
+        .method<&TaskUtil::flyByauto>("flyByauto", 1, true)
+        .method<&TaskUtil::flytoThing>("flytoThing", 0)
+        .method<&TaskUtil::isOpen>("isOpen", false)
+        .members<&TaskUtil::walk, &TaskUtil::exeOpenParams, &TaskUtil::follow, &TaskUtil::followIn,
+                 &TaskUtil::getOpenVo, &TaskUtil::getAutoVobyTaskStr, &TaskUtil::getAutoVoByid,
+                 &TaskUtil::getThingpos, &TaskUtil::regTaskCompTarget, &TaskUtil::TasktypeName,
+                 &TaskUtil::StateName, &TaskUtil::equalTaskVo, &TaskUtil::isSuperTask>();

@@ -8,25 +8,15 @@
 namespace {
 // For scripts that put something into the world: Engine3D.current.eff3d.add(EffectUtil.getEffect("sj")).
 Weak<BasicEngine3D> current;
-template <auto Part>
-Type::Member part() {
-  return {[](Counted* engine) { return returned(dynamic_cast<BasicEngine3D&>(*engine).*Part); }, {}, {}};
-}
 const Type& engine =
     Type::add("Engine3D")
         .scripts()
-        .member("current", {[](Counted*) { return Value(Ref<Counted>(current.get())); }, {}, {}});
+        .member("current", {[](Counted*) { return Value(Ref<Counted>(current.get())); }, {}, {}, true});
 const Type& parts = Type::add<BasicEngine3D>("BasicEngine3D")
                         .scripts()
-                        .member("eff3d0", part<&BasicEngine3D::eff3d0>())
-                        .member("root3d", part<&BasicEngine3D::root3d>())
-                        .member("eff3d", part<&BasicEngine3D::eff3d>())
-                        .member("screen", part<&BasicEngine3D::screen>())
-                        .member("ui", part<&BasicEngine3D::ui>())
-                        .member("top3d", part<&BasicEngine3D::top3d>())
-                        .member("light2d", part<&BasicEngine3D::light2d>())
-                        .member("lowHpEffect", part<&BasicEngine3D::lowHpEffect>())
-                        .member("instance", part<&BasicEngine3D::instance>())
+                        .members<&BasicEngine3D::eff3d0, &BasicEngine3D::root3d, &BasicEngine3D::eff3d,
+                                 &BasicEngine3D::screen, &BasicEngine3D::ui, &BasicEngine3D::top3d,
+                                 &BasicEngine3D::light2d, &BasicEngine3D::lowHpEffect, &BasicEngine3D::instance>()
                         .property<&BasicEngine3D::cameraType, &BasicEngine3D::setCameraType>("cameraType");
 }  // namespace
 

@@ -31,8 +31,13 @@ const Type& type = Type::add<Node3D>("Node3D")
                                   dynamic_cast<Node3D&>(*node).setMatrix(matrix);
                                 },
                                 {}})
-                       .method<&Node3D::addChild>("addChild")
-                       .method<&Node3D::removeChild>("removeChild")
+                       .method<&Node3D::setPosition>("setPosition", 0, 0, 0)
+                       .method<&Node3D::setRotation>("setRotation", 0, 0, 0)
+                       .method<&Node3D::setScale>("setScale", 1, 1, 1)
+                       .members<&Node3D::addChild, &Node3D::addChildAt, &Node3D::removeChild,
+                                &Node3D::removeAllChild, &Node3D::parent, &Node3D::children,
+                                &Node3D::numChildren, &Node3D::getChildAt, &Node3D::getChildByName,
+                                &Node3D::events>()
                        .scripts();
 
 constexpr double radians = std::numbers::pi / 180;

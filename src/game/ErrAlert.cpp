@@ -1,6 +1,7 @@
 #include "game/ErrAlert.h"
 
 #include "base/Clock.h"
+#include "base/Type.h"
 #include "data/RunningGame.h"
 #include "data/TaskUtil.h"
 #include "data/record/PlayerData.h"
@@ -123,3 +124,9 @@ void ErrAlert::setScene(Scene3D* scene) {
   Box::setScene(scene);
   if (!scene) removeAllChild();
 }
+
+// For scripts.
+static const Type& type = Type::add("ErrAlert")
+                              .scripts()
+                              .members<&ErrAlert::Alert, &ErrAlert::AlertCode, &ErrAlert::alertLanguage,
+                                       &ErrAlert::showSmallMessage>();

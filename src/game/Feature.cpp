@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <tuple>
 
+#include "base/Type.h"
 #include "data/text/ErrorUtil.h"
 #include "game/Claims.h"
+#include "game/GlobalVar.h"
 
 namespace {
 // Features are there before main(), in any order: each list is made when the first of them comes.
@@ -108,8 +110,28 @@ Feature& Feature::button(MenuButton button) {
   buttonsOfAll().add(name, std::move(button), file_);
   return *this;
 }
+// Those that scripts bring, until the return to the login.
+static std::map<std::string, MenuButton>& brought = GlobalVar::fresh<std::map<std::string, MenuButton>>();
+static void bring(const Value& button) {
+  const std::string name = button["name"].s();
+  if (buttonsOfAll().find(name)) throw std::invalid_argument("the game has a button " + name);
+  MenuButton made{.name = name,
+                  .skin = button["skin"].s(),
+                  .label = button["label"].s(),
+                  .window = button["window"].s(),
+                  .tab = button["tab"].i(),
+                  .where = MenuButton::corner,
+                  .order = button["order"].i()};
+  if (Ref<Function> tapped = button["tapped"].native<Function>())
+    made.tapped = [tapped] { tapped->call({}, {}); };
+  if (brought.emplace(name, std::move(made)).second) SendEvent(EventControl::upDateActivitybtn);
+}
+static const Type& type = Type::add("Feature").scripts().method<&bring>("button");
+
 std::vector<MenuButton> Feature::buttons(MenuButton::Where where) {
   std::vector<MenuButton> all;
+  for (const auto& [name, button] : brought)
+    if (button.where == where) all.push_back(button);
   for (const auto& [name, claim] : buttonsOfAll())
     if (claim.what.where == where) {
       all.push_back(claim.what);

@@ -29,14 +29,16 @@ struct MenuButton {
   std::string skin, label;                   // the key of a text
   std::string window;                        // what it opens
   int tab = 0;                               // that page; 0: the first one where something waits
-  void (*tapped)() = nullptr;                // instead of opening the window
+  std::function<void()> tapped = {};         // instead of opening the window
   enum Where { menu, corner } where = menu;  // the menu at the right edge; the upper right corner
   int order = 0;                             // inwards; below 0 it is always at hand beside the menu
   bool (*there)() = nullptr;                 // none: always
   std::string (*time)() = nullptr;  // when it begins or how long it lasts, in place of the label; "" for that
 
-  // The red dot that it shows: that of what it opens.
-  std::string news() const { return tab ? window + "." + std::to_string(tab) : window; }
+  // The red dot that it shows: that of what it opens, else its own.
+  std::string news() const {
+    return window.empty() ? name : tab ? window + "." + std::to_string(tab) : window;
+  }
 };
 
 namespace EventControl {

@@ -1,5 +1,6 @@
 #include "game/JionPanel.h"
 
+#include "base/Type.h"
 #include "data/time/DateUtil.h"
 #include "format/Json.h"
 #include "game/Feature.h"
@@ -57,3 +58,10 @@ JionPanel::Opening JionPanel::opening(int event) {
   }
   return {};
 }
+
+// For scripts.
+static const Type& type =
+    Type::add("JionPanel")
+        .scripts()
+        .members<&JionPanel::getOpenFunction, &JionPanel::entry, &JionPanel::isFree, &JionPanel::getAwardObj,
+                 &JionPanel::getOpenKaifu, &JionPanel::getOpenKaifuFuli, &JionPanel::getJieRiById>();

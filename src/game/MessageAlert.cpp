@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "base/Clock.h"
+#include "base/Type.h"
 #include "data/text/ErrorUtil.h"
 #include "game/ErrAlert.h"
 #include "game/Request.h"
@@ -143,3 +144,17 @@ static const Gallery::Window notices("notices", [] {
        {"背包已满，请先整理", "等级不足 <font color='#f6cf7c'>60</font> 级", "获得 仙露 x2"})
     ErrAlert::Alert(text);
 });
+
+// For scripts.
+static const Type& box =
+    Type::add<MessageAlert, Dialog>("MessageAlert")
+        .method<&MessageAlert::Instance>("Instance")
+        .method<static_cast<void (MessageAlert::*)(const std::string&, const MessageAlert::Question&)>(
+            &MessageAlert::alertText)>("alertText")
+        .method<&MessageAlert::daojishiText>("daojishiText", 30, nullptr);
+static const Type& twoAnswers =
+    Type::add<HuiMangestAlert, Dialog>("HuiMangestAlert")
+        .method<&HuiMangestAlert::Instance>("Instance")
+        .members<&HuiMangestAlert::alertText, &HuiMangestAlert::alertOne, &HuiMangestAlert::closeThis>();
+static const Type& second =
+    Type::add<CommTipsAlert, HuiMangestAlert>("CommTipsAlert").method<&CommTipsAlert::Instance>("Instance");

@@ -33,6 +33,9 @@ class MessageAlert : public AlertBox {
     Handler<> no = {};        // the box was closed in any other way
     bool isTruse = true;      // it can be closed without an answer
     bool isCi = false;        // with a tick, "not again": `ok` reads denglu->selected()
+    static constexpr auto fields() {
+      return fieldsOf<&Question::ok, &Question::lable1, &Question::no, &Question::isTruse, &Question::isCi>();
+    }
   };
   void alertText(const std::string& text, const Question& question);
   void alertText(const std::string& text);

@@ -1,6 +1,7 @@
 #include "game/NewSoundControl.h"
 
 #include "base/Clock.h"
+#include "base/Type.h"
 #include "engine/Engine3D.h"
 #include "game/UrlManager.h"
 #include "net/Setting.h"
@@ -111,3 +112,11 @@ void NewSoundControl::closeAll() {
   closeMousic();
   Sound::forgetEffects();
 }
+
+// For scripts.
+static const Type& type =
+    Type::add<NewSoundControl>("NewSoundControl")
+        .scripts()
+        .members<&NewSoundControl::getInstance, &NewSoundControl::playAudio, &NewSoundControl::playMusic,
+                 &NewSoundControl::closeMousic, &NewSoundControl::setOpen, &NewSoundControl::setSoundOpen,
+                 &NewSoundControl::silence>();

@@ -5,6 +5,7 @@
 #include <set>
 
 #include "base/Text.h"
+#include "base/Type.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 
@@ -56,3 +57,7 @@ void RedDot::follow(UIBase3D& dot, const std::string& place) {
   show();
   pushMeagss(EventControl::up_reddot, on(&dot, show));
 }
+
+// For scripts.
+static const Type& type =
+    Type::add("RedDot").scripts().members<&RedDot::set, &RedDot::lit, &RedDot::first, &RedDot::follow>();

@@ -5,6 +5,7 @@
 #include <map>
 
 #include "base/Clock.h"
+#include "base/Type.h"
 #include "game/ErrAlert.h"
 #include "game/Lantern.h"
 #include "net/ServerConfig.h"
@@ -118,3 +119,19 @@ void Request::by(UIButton* button, const Handler<>& act) {
   Acting acting(button);
   act();
 }
+
+// For scripts: Request.ask(101125, 3, "name"), or a SimpleCmd of any other fields.
+static Request& asked(const Value& what, const Values& fields) {
+  if (!what.isNumber()) return ask(passed<const SimpleCmd&>(what));
+  SimpleCmd cmd(what.i());
+  for (const Value& field : fields)
+    if (field.isText())
+      cmd.writeStr(field.text());
+    else
+      cmd.writeInt(field.i());
+  return ask(cmd);
+}
+static const Type& type = Type::add<Request>("Request")
+                              .scripts()
+                              .method<&asked>("ask")
+                              .members<&Request::then, &Request::orElse, &Request::always, &Request::quiet>();

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 
+#include "base/Type.h"
 #include "data/table/Soundconfig.h"
 #include "game/Claims.h"
 #include "game/GlobalVar.h"
@@ -276,3 +277,11 @@ Dialog* UIopenManager::getDiaog(std::string_view name) {
   auto found = DialogDic.find(alias ? alias->window : name);
   return found == DialogDic.end() ? nullptr : found->second.get();
 }
+
+// For scripts.
+static const Type& type =
+    Type::add("UIopenManager")
+        .scripts()
+        .members<&UIopenManager::Open, &UIopenManager::closeDialog, &UIopenManager::isOpen,
+                 &UIopenManager::getDiaog, &UIopenManager::isKnown, &UIopenManager::names,
+                 &UIopenManager::addDisclose, &UIopenManager::showSides, &UIopenManager::closeAll>();

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/Clock.h"
+#include "base/Type.h"
 #include "data/table/EqConst.h"
 #include "data/table/Tables.h"
 #include "data/time/ServerClock.h"
@@ -101,3 +102,44 @@ bool AnUtil::parsePlayerData(PlayerData& data, ByteView record) {
 
 bool isLongScreen() { return StageObj::startWidth / StageObj::startHeight > 16.0 / 9; }
 int longScreemOffset() { return StageObj::startWidth / StageObj::startHeight >= 2.1 ? 100 : 65; }
+
+// For scripts. The records of actors are those of data/record.
+static const Type& type = Type::add<UserData>("UserData")
+                              .scripts()
+                              .method<&UserData::getInstance>("getInstance")
+                              .members<&UserData::data, &UserData::userId, &UserData::currPoint,
+                                       &UserData::wallow, &UserData::isFirstPayed, &UserData::selectIndex,
+                                       &UserData::checkEnoughMoney, &UserData::isHuizhang>();
+static const Type& thing =
+    Type::add<ThingData>("ThingData")
+        .scripts()
+        .members<&ThingData::id, &ThingData::kind, &ThingData::cid, &ThingData::gender, &ThingData::faction,
+                 &ThingData::px, &ThingData::py, &ThingData::dir, &ThingData::nickname, &ThingData::quFuName,
+                 &ThingData::setNickname>();
+static const Type& actor =
+    Type::add<AnData, ThingData>("AnData")
+        .members<&AnData::self, &AnData::lvl, &AnData::hp, &AnData::maxhp, &AnData::mp, &AnData::maxmp,
+                 &AnData::NeiGong, &AnData::maxNeiGongMP, &AnData::NeiGongLvl, &AnData::NeiGongExp,
+                 &AnData::attmin, &AnData::attmax, &AnData::magicmin, &AnData::magicmax, &AnData::daomin,
+                 &AnData::daomax, &AnData::defmin, &AnData::defmax, &AnData::magdefmin, &AnData::magdefmax,
+                 &AnData::zq, &AnData::mj, &AnData::lucky, &AnData::cirt, &AnData::cirtlv, &AnData::kangbao,
+                 &AnData::crime, &AnData::exp, &AnData::spd, &AnData::fighting, &AnData::npcType,
+                 &AnData::npcKind, &AnData::boss, &AnData::killer, &AnData::customDesc, &AnData::monstername,
+                 &AnData::trangeLvl, &AnData::trangeXW, &AnData::currTranXW, &AnData::tranNum, &AnData::lingL,
+                 &AnData::zhenqi, &AnData::winexp, &AnData::winId, &AnData::tilte>();
+static const Type& person =
+    Type::add<UsData, AnData>("UsData")
+        .members<&UsData::sceneId, &UsData::yb, &UsData::bdyuanbao, &UsData::money, &UsData::gift,
+                 &UsData::DrinkerNum, &UsData::worldLevel, &UsData::fight_soul, &UsData::fightState,
+                 &UsData::zhandou, &UsData::ZhenYing, &UsData::vip, &UsData::familyId, &UsData::familyState,
+                 &UsData::familyLvl, &UsData::familyName, &UsData::teamId, &UsData::teamname,
+                 &UsData::teamKind, &UsData::equips, &UsData::eqvoarr, &UsData::zhenbao, &UsData::tejie1,
+                 &UsData::tejie2, &UsData::stalling, &UsData::stallName, &UsData::dartState, &UsData::isDart,
+                 &UsData::hook, &UsData::chenghao, &UsData::gongxunzhi, &UsData::weiMing, &UsData::weiMingLvl,
+                 &UsData::cttime>();
+static const Type& player =
+    Type::add<PlayerData, UsData>("PlayerData")
+        .members<&PlayerData::maxexp, &PlayerData::vipLeftTime, &PlayerData::resvenum,
+                 &PlayerData::teQuanJingYing, &PlayerData::teQuanGuiZhu, &PlayerData::teQuanZhiZhun,
+                 &PlayerData::hefuIsp, &PlayerData::severid_arr, &PlayerData::gongxian,
+                 &PlayerData::ChoujiangJifen>();

@@ -57,10 +57,7 @@ class MURightUp3D : public UI3D {
  public:
   MURightUp3D() {
     rootui = make<UIBase3D>();
-    for (const MenuButton& entry : Feature::buttons(MenuButton::corner)) {
-      buttons_.push_back({entry, menuButton(entry, size)});
-      rootui->addChild(buttons_.back().button);
-    }
+    bring();
     fold_->name = "btn_shousuo";
     fold_->setSize(54, 54);
     fold_->clickHandler = on(this, [this] {
@@ -91,6 +88,16 @@ class MURightUp3D : public UI3D {
   }
 
  private:
+  void bring() {  // a script may do so at any time
+    const std::vector<MenuButton> all = Feature::buttons(MenuButton::corner);
+    if (all.size() == buttons_.size()) return;
+    for (const Button& one : buttons_) one.button->removeSelf();
+    buttons_.clear();
+    for (const MenuButton& entry : all) {
+      buttons_.push_back({entry, menuButton(entry, size)});
+      rootui->addChild(buttons_.back().button);
+    }
+  }
   void later() { App::render.callLater(on<&MURightUp3D::place>(this)); }  // once for many changes
   void turn() { turns_ = true, later(); }  // to what the character has come to now
   void place() {
@@ -100,6 +107,7 @@ class MURightUp3D : public UI3D {
     const int row = folded_ ? std::clamp(int((x - fold_->width() - aimed) / apart), 2, inRow) : inRow;
     const int page = 2 * row;
     const bool turns = std::exchange(turns_, false);
+    bring();
     int all = 0, folds = 0;
     for (auto& [entry, button, now] : buttons_) {
       const bool was = std::exchange(now, listed(entry.name)).there;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 
+#include "base/Type.h"
 #include "data/ItemUtil.h"
 #include "data/ZhanDouLi.h"
 #include "data/table/Definitions.h"
@@ -326,3 +327,21 @@ void ItemDataManager::refresh(int seq) {
   if (const Place* place = placeOf(seq)) announce(*place, seq, true);
   equipmentChanged();
 }
+
+// For scripts.
+static const Type& type =
+    Type::add("ItemDataManager")
+        .scripts()
+        .method<&ItemDataManager::IsBagfall>("IsBagfall", 0)
+        .method<&ItemDataManager::isBagfallAndMessage>("isBagfallAndMessage", 0)
+        .method<&ItemDataManager::canUserEq>("canUserEq", false)
+        .members<&ItemDataManager::items, &ItemDataManager::itemarr, &ItemDataManager::EQarr,
+                 &ItemDataManager::getVobyseq, &ItemDataManager::getDataByPart, &ItemDataManager::baglen,
+                 &ItemDataManager::isTold, &ItemDataManager::userItemNum, &ItemDataManager::getVoByCid,
+                 &ItemDataManager::getBagItemVoByCid, &ItemDataManager::getBodyEquipByCid,
+                 &ItemDataManager::bagEquip, &ItemDataManager::getItemCntByItemCid,
+                 &ItemDataManager::getItemHeItemCid, &ItemDataManager::getItemEQLvl,
+                 &ItemDataManager::getItemBaoshiNum, &ItemDataManager::zhenbaoEQ,
+                 &ItemDataManager::getSkill_JN, &ItemDataManager::isChuanDai, &ItemDataManager::power,
+                 &ItemDataManager::replaced, &ItemDataManager::isEquipZhanli,
+                 &ItemDataManager::getEquipByPart>();

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/Type.h"
 #include "data/ItemUtil.h"
 #include "data/TaskUtil.h"
 #include "data/table/EqConst.h"
@@ -260,3 +261,11 @@ void UseItem::told(const PropsVO& item) {
   if (where != SequenceUtil::sBag && where != SequenceUtil::sLinShiBag) return;
   if (Definitions::getProp(item.cid).day_use_time > 0) uses().today[item.cid] = item.exp_ci;
 }
+
+// For scripts.
+static const ::Type& type = ::Type::add("UseItem")
+                                .scripts()
+                                .method<&UseItem::userItem>("userItem", true, INT32_MAX)
+                                .method<&UseItem::soon>("soon", INT32_MAX)
+                                .members<&UseItem::fill, &UseItem::useAll, &UseItem::sort, &UseItem::s_diuqi,
+                                         &UseItem::left, &UseItem::isWaiting>();

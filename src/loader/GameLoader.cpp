@@ -18,6 +18,7 @@
 #include "net/ServerConfig.h"
 #include "platform/NRTUtils.h"
 #include "platform/OS.h"
+#include "script/ScriptApp.h"
 #include "ui/stage/App.h"
 #include "update/Cache.h"
 #include "update/Signature.h"
@@ -246,6 +247,7 @@ void GameLoader::moduleArrived(Result<Bytes>& bytes) {
 void GameLoader::run() {
   if (!GameModule::start) return failed("加载主程序字节出错", on<&GameLoader::module>(this));
   lod_->setMtishi("");
+  ScriptApp::lasted();
   game_ = GameModule::start({engine_, lod_, servers_, parameters_});
   lod_ = nullptr;
   // What older versions of the app left behind.

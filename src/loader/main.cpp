@@ -215,7 +215,7 @@ int main(int count, char** words) {
 
   ExternalAPI::setHost(make<LinuxHost>());
   QuickMgr::registerNotices();
-  ScriptApp::start();
+  ScriptApp::tryStart();
   auto loader = make<GameLoader>(*engine, arguments.parameters);
   loader->start();
   // What must last is written when it changes: nothing is left to do.

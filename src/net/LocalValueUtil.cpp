@@ -1,6 +1,7 @@
 #include "net/LocalValueUtil.h"
 
 #include "base/Log.h"
+#include "base/Type.h"
 #include "format/Json.h"
 #include "net/ServerConfig.h"
 #include "platform/NRTUtils.h"
@@ -58,3 +59,9 @@ std::string LocalValueUtil::own(const std::string& key) { return key + ServerCon
 void LocalValueUtil::clean() {
   for (const char* key : {loginType, account, token}) setValue(key, {});
 }
+
+// For scripts.
+static const Type& type =
+    Type::add("LocalValueUtil")
+        .scripts()
+        .members<&LocalValueUtil::getValue, &LocalValueUtil::setValue, &LocalValueUtil::own>();

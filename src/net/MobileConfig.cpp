@@ -1,6 +1,7 @@
 #include "net/MobileConfig.h"
 
 #include "base/Log.h"
+#include "base/Type.h"
 #include "format/Json.h"
 #include "platform/NRTUtils.h"
 
@@ -51,3 +52,11 @@ void MobileConfig::set(std::string_view key, const Value& value) {
   config();
   configuration.set(key, value);
 }
+
+// For scripts.
+static const Type& type =
+    Type::add("MobileConfig")
+        .scripts()
+        .members<&MobileConfig::config, &MobileConfig::loginType, &MobileConfig::appid,
+                 &MobileConfig::version, &MobileConfig::verType, &MobileConfig::realPid,
+                 &MobileConfig::server, &MobileConfig::checkMixURL, &MobileConfig::set>();

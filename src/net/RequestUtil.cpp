@@ -6,6 +6,7 @@
 
 #include "base/Log.h"
 #include "base/Text.h"
+#include "base/Type.h"
 #include "format/Json.h"
 #include "net/MobileConfig.h"
 
@@ -73,3 +74,11 @@ Ref<HttpCall> RequestUtil::reqInfo(const std::string& page, const Parameters& pa
   };
   return Http::get(MobileConfig::server() + "phonetool/" + page + ".aspx?" + buildQuery(all), on(answered));
 }
+
+// For scripts.
+static const Type& type =
+    Type::add("RequestUtil")
+        .scripts()
+        .method<&RequestUtil::reqInfo>("reqInfo", nullptr)
+        .method<&RequestUtil::encodeComponent>("encodeComponent", "-_.!~*'()")
+        .members<&RequestUtil::words, &RequestUtil::report, &RequestUtil::buildQuery, &RequestUtil::escape>();

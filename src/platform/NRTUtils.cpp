@@ -11,6 +11,7 @@
 #include <filesystem>
 
 #include "base/Text.h"
+#include "base/Type.h"
 
 namespace fs = std::filesystem;
 
@@ -167,3 +168,11 @@ void NRTUtils::removeVersion(std::string_view name) {
   std::error_code error;
   if (plain && name != versionName && !fs::is_symlink(folder, error)) fs::remove_all(folder, error);
 }
+
+// For scripts.
+static const Type& type =
+    Type::add("NRTUtils")
+        .scripts()
+        .members<&NRTUtils::version, &NRTUtils::appStoResolvePath, &NRTUtils::appDirResolvePath,
+                 &NRTUtils::appStoOrDirResolvePath, &NRTUtils::readByte, &NRTUtils::readString,
+                 &NRTUtils::writeByte, &NRTUtils::writeString, &NRTUtils::exists, &NRTUtils::remove>();

@@ -63,7 +63,14 @@ void DY::makeBase(const Values& arguments) {
 Value DY::call(const std::string& method, const Values& arguments) {
   try {
     auto found = tree_->motheds.find(method);
-    if (found != tree_->motheds.end()) return run(*found->second, arguments);
+    if (found != tree_->motheds.end()) {
+      struct Running {
+        Running(std::string& now, const std::string& method) : now(now), before(std::exchange(now, method)) {}
+        ~Running() { now = before; }
+        std::string &now, before;
+      } running(running_, method);
+      return run(*found->second, arguments);
+    }
     if (Members::isFunction(fields_[method])) return Members::call(fields_[method], fields_, arguments);
     if (Value inherited = Members::get(super_, method); Members::isFunction(inherited))
       return Members::call(inherited, super_, arguments);
@@ -151,6 +158,11 @@ Value DY::scopeOf(const std::string& name, bool& taken) {
   return frame();
 }
 
+// The program has no such operation: nothing comes of the call, but whoever wrote it finds the place.
+void DY::missing(const std::string& what) const {
+  report("调用>" + tree_->name + "类的" + running_ + ">" + what + "不存在方法");
+}
+
 DY::Place DY::resolve(GNode& path) {
   struct Link {
     Value key;
@@ -176,7 +188,10 @@ DY::Place DY::resolve(GNode& path) {
   for (size_t i = taken ? 1 : 0; i < links.size(); ++i) {
     Link& link = links[i];
     bool last = i + 1 == links.size();
-    if (current.none()) return {};
+    if (current.none()) {
+      if (link.call && holder.native()) missing(path.toString());
+      return {};
+    }
     if (link.call) {
       if (!Members::isFunction(current)) throw ScriptError(path.toString() + "不存在方法");
       if (last) return {holder, {}, false, current, std::move(link.arguments)};

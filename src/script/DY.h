@@ -56,6 +56,7 @@ class DY : public Counted {
   Value increment(GNode& node);
   Value create(GNode& node);
   Place resolve(GNode& path);
+  void missing(const std::string& what) const;
   Value scopeOf(const std::string& name, bool& taken);
   Value& frame();
 
@@ -63,5 +64,6 @@ class DY : public Counted {
   Value fields_ = Value::object();
   Value super_;
   std::vector<Value> frames_;  // the locals of each running method
+  std::string running_;        // the name of the last one
   std::map<std::string, Weak<Function>> functions_;
 };

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 
+#include "base/Type.h"
 #include "channel/TDUtil.h"
 #include "data/MoneyUtil.h"
 #include "data/TaskUtil.h"
@@ -273,3 +274,10 @@ void Shop::supply(const TableKey& cid, int64_t missing, const std::string& lacks
   if (!lacks.empty()) ErrAlert::Alert(lacks);
   if (auto good = find(cid)) offer(*good, {.use = true});
 }
+
+// For scripts.
+static const Type& type = Type::add("Shop")
+                              .scripts()
+                              .method<&Shop::offer>("offer", Value::object())
+                              .method<&Shop::buy>("buy", Value::object())
+                              .members<&Shop::goods, &Shop::find, &Shop::carried, &Shop::left>();

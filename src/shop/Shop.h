@@ -59,6 +59,9 @@ struct Deal {
   bool spills = false;    // into the temporary bag when the bag is full; else nothing is bought then
   Handler<> bought = {};  // the server says so
   int count = 1;          // so many are wanted, for a start
+  static constexpr auto fields() {
+    return fieldsOf<&Deal::use, &Deal::spills, &Deal::bought, &Deal::count>();
+  }
 };
 // Nothing is sold before the server has told what the bag holds: it may be in there.
 // How many, and for that price? Number and price are those that the player agreed to, or he is asked anew.

@@ -1,5 +1,6 @@
 #include "data/record/DragVO.h"
 
+#include "base/Type.h"
 #include "data/table/Definitions.h"
 
 PropsVO::PropsVO(const TableKey& id) : DragVO(id) {
@@ -21,3 +22,15 @@ PropsVO::PropsVO(const TableKey& id) : DragVO(id) {
   item_exp = number("item_exp"), item_copper = number("item_copper");
   xuefu = number("xuefu"), baoshi = number("baoshi"), hunzhu = number("hunzhu"), huyu = number("huyu");
 }
+
+// For scripts.
+static const Type& shown = Type::add<DragVO>("DragVO")
+                               .scripts()
+                               .members<&DragVO::id, &DragVO::cid, &DragVO::icon, &DragVO::counts,
+                                        &DragVO::bind, &DragVO::property, &DragVO::bagIndex>();
+static const Type& item =
+    Type::add<PropsVO, DragVO>("PropsVO")
+        .members<&PropsVO::name, &PropsVO::des, &PropsVO::chanchutujing, &PropsVO::job, &PropsVO::sex,
+                 &PropsVO::uselvl, &PropsVO::tranLvl, &PropsVO::color, &PropsVO::price, &PropsVO::part,
+                 &PropsVO::type, &PropsVO::batch, &PropsVO::itemProperty, &PropsVO::cool, &PropsVO::lastTime,
+                 &PropsVO::item_exp, &PropsVO::item_copper, &PropsVO::exp_qiu, &PropsVO::exp_ci>();

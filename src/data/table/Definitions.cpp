@@ -6,6 +6,7 @@
 #include "base/Chance.h"
 #include "base/Log.h"
 #include "base/Text.h"
+#include "base/Type.h"
 #include "data/Fresh.h"
 #include "data/table/Tables.h"
 #include "data/table/TaskConfig.h"
@@ -109,3 +110,15 @@ const Value& Definitions::getsystemopen(const TableKey& feature) {
 const Value& Definitions::getSystemVisible(const TableKey& feature) {
   return listOnly(getJson("system_open")[std::string_view(feature)]["show"]);
 }
+
+// For scripts.
+static const Type& type =
+    Type::add("Definitions")
+        .scripts()
+        .method<&Definitions::addAll>("addAll", "")
+        .method<&Definitions::getPetdesc>("getPetdesc", false)
+        .members<&Definitions::v, &Definitions::getJson, &Definitions::getDef, &Definitions::getItem,
+                 &Definitions::getProp, &Definitions::getSkill, &Definitions::getRobot,
+                 &Definitions::getScene, &Definitions::getState, &Definitions::getTask,
+                 &Definitions::getLanguage, &Definitions::getTitle, &Definitions::getsystemopen,
+                 &Definitions::getSystemVisible>();

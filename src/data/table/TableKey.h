@@ -2,7 +2,7 @@
 #include <charconv>
 #include <concepts>
 
-#include "base/Value.h"
+#include "base/Convert.h"
 
 // The id of a record or a text, for lookups: a whole number and its decimal text are the same id. Only for
 // arguments; it looks at the text that it was made of.
@@ -24,4 +24,12 @@ class TableKey {
  private:
   char buffer_[24];
   std::string_view text_;
+};
+
+template <>
+inline constexpr bool isConvertible<TableKey> = true;
+template <>
+struct Conversion<TableKey> {
+  static TableKey from(const Value& key) { return TableKey(key); }
+  static Value to(const TableKey& key) { return std::string_view(key); }
 };

@@ -1,7 +1,7 @@
 #pragma once
 #include <string>
 
-#include "base/Value.h"
+#include "base/Convert.h"
 
 // The records that many features read, with their fields by type. They are filled when first asked for and
 // never change; an id that has no record gives one that is false and whose fields are all 0 or empty. What a
@@ -85,4 +85,12 @@ struct StateRow : TableRow {
   bool cancel = i("cancel") == 1;  // by the player
   std::string cid = s("cid");
   int last = i("last");
+};
+
+// Scripts get the row itself.
+template <std::derived_from<TableRow> T>
+inline constexpr bool isConvertible<T> = true;
+template <std::derived_from<TableRow> T>
+struct Conversion<T> {
+  static Value to(const T& record) { return record.row; }
 };

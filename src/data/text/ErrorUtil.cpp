@@ -3,6 +3,7 @@
 #include "base/ByText.h"
 #include "base/Log.h"
 #include "base/Text.h"
+#include "base/Type.h"
 #include "data/Fresh.h"
 
 namespace {
@@ -51,3 +52,12 @@ const std::vector<std::string>& ErrorUtil::getArray(const TableKey& key) {
   }
   return list->second;
 }
+
+// For scripts, which hand over what to fill in, too.
+static std::string text(const TableKey& key, const Values& filled) {
+  std::vector<std::string> all;
+  for (const Value& one : filled) all.push_back(one.s());
+  return fill(ErrorUtil::get(key), all);
+}
+static const Type& type =
+    Type::add("ErrorUtil").scripts().method<&text>("get").members<&ErrorUtil::init, &ErrorUtil::getArray>();

@@ -7,6 +7,7 @@
 
 #include "base/Clock.h"
 #include "base/Text.h"
+#include "base/Type.h"
 #include "data/RunningGame.h"
 #include "data/text/ErrorUtil.h"
 #include "data/time/ServerClock.h"
@@ -176,3 +177,15 @@ std::pair<bool, std::string> DateUtil::getOpenFuliLeftTime() {
   if (hours > 24) return {false, fmt::format("{}天{}时", hours / 24, hours % 24)};
   return {true, fmt::format("{}时{}分", hours, minutes)};
 }
+
+// For scripts.
+static const Type& type =
+    Type::add("DateUtil")
+        .scripts()
+        .method<&DateUtil::isOpenDayActivity>("isOpenDayActivity", 0)
+        .method<&DateUtil::isDaojishi>("isDaojishi", 0)
+        .members<&DateUtil::returndate, &DateUtil::SeverDate, &DateUtil::getSevertTime, &DateUtil::getActTime,
+                 &DateUtil::getPeriodTimes, &DateUtil::getPeriodTimes2, &DateUtil::getPeriodTimes_b,
+                 &DateUtil::getTimeFormat, &DateUtil::getTimeFormat2, &DateUtil::isOpenActivity,
+                 &DateUtil::activityIsEnd, &DateUtil::openday, &DateUtil::realOpenday, &DateUtil::isHeOrOpen,
+                 &DateUtil::isOverActivity>();

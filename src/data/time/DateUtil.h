@@ -11,6 +11,10 @@ namespace DateUtil {
 struct Date {
   int year, month, day, weekday;  // month and day from 1; 0 is Sunday
   int hours, minutes, seconds;
+  static constexpr auto fields() {
+    return fieldsOf<&Date::year, &Date::month, &Date::day, &Date::weekday, &Date::hours, &Date::minutes,
+                    &Date::seconds>();
+  }
 };
 Date returndate(int64_t moment);
 Date SeverDate();              // now

@@ -1,6 +1,7 @@
 #include "data/time/ServerClock.h"
 
 #include "base/Clock.h"
+#include "base/Type.h"
 
 namespace {
 int64_t told = 0, toldAt = 0;
@@ -24,3 +25,7 @@ void ServerClock::dropKey() { key = 0; }
 int64_t ServerClock::now() { return told ? told + Clock::now() - toldAt : Clock::wall(); }
 int64_t ServerClock::calendar() { return now() + zone; }
 int32_t ServerClock::lastSeconds() { return key; }
+
+// For scripts.
+static const Type& type =
+    Type::add("ServerClock").scripts().members<&ServerClock::now, &ServerClock::calendar>();

@@ -13,12 +13,17 @@
 #include "ui/stage/UILayout.h"
 
 // For scripts that change a window or the frame of play: App.getView("test/denglu.xml").
-static const Type& type = Type::add("App").scripts().member(
-    "getView", {{}, {}, [](Counted*, const Value* path, size_t count) -> Value {
-                  View* view =
-                      count && UI3D::wrapperRoot ? View::shown(path->text(), *UI3D::wrapperRoot) : nullptr;
-                  return view ? Value(Ref<Counted>(view)) : Value();
-                }});
+static View* getView(const std::string& path) {
+  return UI3D::wrapperRoot ? View::shown(path, *UI3D::wrapperRoot) : nullptr;
+}
+static const Type& type = Type::add("App")
+                              .scripts()
+                              .part("timer", App::timer)
+                              .part("stage", App::stage)
+                              .setting("dialog", std::as_const(App::dialog))
+                              .setting("main", std::as_const(App::main))
+                              .method<&getView>("getView")
+                              .method<&App::addChild>("addChild", false);
 
 void App::init(Layer& layer) {
   if (!mouse) {

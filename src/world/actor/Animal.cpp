@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdlib>
 
+#include "base/Type.h"
 #include "data/MoreUtil.h"
 #include "data/table/AnCategory.h"
 #include "data/table/AnConst.h"
@@ -343,3 +344,9 @@ void Animal::Died() {
                     }));
   SendEvent(EventControl::animalDied, data->cid);
 }
+
+// For scripts.
+static const Type& type =
+    Type::add<Animal, Thing>("Animal")
+        .property<&Animal::dir, &Animal::setDir>("dir")
+        .members<&Animal::isDied, &Animal::action, &Animal::setAction, &Animal::goPos, &Animal::say>();

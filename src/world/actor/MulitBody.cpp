@@ -1,5 +1,6 @@
 #include "world/actor/MulitBody.h"
 
+#include "base/Type.h"
 #include "engine/BasicEngine3D.h"
 #include "engine/effect/EffectUtil.h"
 #include "game/GlobalVar.h"
@@ -135,3 +136,9 @@ void MulitBody::updateTitlePos(double height) {
   for (size_t i = 0; i < titleArr_.size(); ++i)
     titleArr_[i]->setY(double(i) * titleHeight + height - titleFoot);
 }
+
+// For scripts.
+static const Type& type =
+    Type::add<MulitBody, GameObject3D>("MulitBody")
+        .method<&MulitBody::addeffect>("addeffect", false)
+        .members<&MulitBody::setDir, &MulitBody::setAction, &MulitBody::setRGB, &MulitBody::vary>();

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/Text.h"
+#include "base/Type.h"
 #include "data/table/AnConst.h"
 #include "data/table/Definitions.h"
 #include "data/text/ErrorUtil.h"
@@ -347,3 +348,7 @@ void Player::fightUpdate(int type, const std::vector<int>& values) {
     SystemMagess::push(fill(ErrorUtil::get(14006), {std::to_string(value(0))}));
   }
 }
+
+// For scripts.
+static const Type& type =
+    Type::add<Player, Animal>("Player").members<&Player::cancelAllPath, &Player::isBusy>();

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/Type.h"
 #include "data/Utils.h"
 #include "data/record/UsData.h"
 #include "data/table/AnKind.h"
@@ -158,3 +159,10 @@ void Thing::leaveMap() {
   body->removeFromLayer();
   sprite->removeTolayer();
 }
+
+// For scripts.
+static const Type& type = Type::add<Thing, GameObject3D>("Thing")
+                              .scripts()
+                              .property<&Thing::visible, &Thing::setVisible>("visible")
+                              .members<&Thing::data, &Thing::body, &Thing::id, &Thing::setPlace,
+                                       &Thing::pathPosition, &Thing::inView>();

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/Type.h"
 #include "data/MoreUtil.h"
 #include "data/table/AnKind.h"
 #include "engine/BasicEngine3D.h"
@@ -380,3 +381,18 @@ void ThingSprite::setOffset(Point offset) {
     layer->setX(offset.x), layer->setY(offset.y);
   for (const Ref<Thing>& thing : thingList_) thing->sprite->follow();
 }
+
+// For scripts: ThingSprite.current().things().get(id).
+static ThingSprite* current() { return ThingSprite::current; }
+static const Type& type =
+    Type::add<ThingSprite>("ThingSprite")
+        .scripts()
+        .method<&current>("current")
+        .method<&ThingSprite::addClientAnimal>("addClientAnimal", 0)
+        .members<&ThingSprite::player, &ThingSprite::things, &ThingSprite::thingList, &ThingSprite::add,
+                 &ThingSprite::removeThing, &ThingSprite::removeClientAnimal, &ThingSprite::at,
+                 &ThingSprite::offset>();
+static const Type& all =
+    Type::add<ThingMap>("ThingMap")
+        .scripts()
+        .members<&ThingMap::get, &ThingMap::getByName, &ThingMap::all, &ThingMap::getListByKind>();

@@ -1,0 +1,124 @@
+#include "Person.h"
+#include "chat/ChatUtil.h"
+#include "data/table/Definitions.h"
+#include "data/text/ErrorUtil.h"
+#include "engine/effect/Effect.h"
+#include "game/RedDot.h"
+#include "platform/Crypto.h"
+#include "script/ScriptApp.h"
+#include "world/actor/ThingSprite.h"
+
+// What a publisher's start script does to the running game.
+namespace {
+struct Scripted : Person {
+  void publish(const std::string& source) {
+    const auto secret = NRTUtils::readString(APP_FOLDER "../keys/publisher.secret");
+    ASSERT_TRUE(secret);
+    const std::string file = NRTUtils::appStoResolvePath("assets/script/ScriptMain.as");
+    NRTUtils::writeString(file, source);
+    NRTUtils::writeByte(file + ".sig", Crypto::sign(*Crypto::unhex(*secret), bytesOf(source)));
+    ScriptApp::start();
+  }
+  // The block of the guide that holds these words.
+  static std::string example(std::string_view words) {
+    const std::string guide = *NRTUtils::readString("docs/content.md");
+    const size_t at = guide.find(words), begin = guide.find('\n', guide.rfind("\n```", at) + 1) + 1;
+    EXPECT_NE(at, guide.npos) << words;
+    return guide.substr(begin, guide.find("\n```", at) - begin);
+  }
+};
+}  // namespace
+
+TEST_F(Scripted, aLineOfTheChatLeadsToAFeast) {
+  realm->setClock(202612241900);
+  publish(example("今晚城里放灯"));
+  signIn();
+  EXPECT_TRUE(until([] {
+    return std::ranges::any_of(ChatUtil::lines(ChatUtil::WORLD), [](const Ref<ChatVO>& line) {
+      return line->msg.find("open,meirihuodong,0") != std::string::npos;
+    });
+  })) << texts();
+}
+
+TEST_F(Scripted, aButtonOpensAPageThatAsksTheServer) {
+  NRTUtils::writeString(NRTUtils::appStoResolvePath("assets/script/xml/game/ui/test/placeUI.xml"),
+                        example("<Dialog>"));
+  publish(example("btn_place"));
+  signIn();
+  EXPECT_TRUE(until([] { return RedDot::lit("btn_place"); }));
+  tap("btn_place");
+  EXPECT_TRUE(sees("，第")) << texts();
+  EXPECT_FALSE(RedDot::lit("btn_place"));
+}
+
+TEST_F(Scripted, aTextAndAPriceAreMended) {
+  const Value before = Definitions::all();
+  publish(example("ErrorUtil.init"));
+  signIn();
+  EXPECT_EQ(ErrorUtil::get("miner.left", 5), "还要 5");
+  for (const Value& good : Definitions::getJson("mall")["1"])
+    if (good["item_id"].i() == 210200023) EXPECT_EQ(good["price"].i(), 9);
+}
+
+// All that a feature's code does.
+TEST_F(Scripted, theGameIsOpenToThem) {
+  publish(R"(class ScriptMain {
+    function ScriptMain() { EventControl.pushMeagss("entergame", enter); }
+    function enter() {
+      EventControl.pushMeagss("taskupdate", quest);
+      UIopenManager.Open({type: "juese", index: 2});
+      LocalValueUtil.setValue("script.name", UserData.getInstance().data.nickname());
+      var lamp = EffectUtil.getEffect("sj", true);
+      lamp.setPosition(600, -400);
+      GlobalVar.engine.eff3d.add(lamp);
+      ThingSprite.current().addClientAnimal("800500007", {x: 30, y: 30}, 2);
+      var potion = ItemDataManager.getVoByCid("210200003");
+      if (potion) { UseItem.userItem(potion); }
+      App.timer.doOnce(100, later);
+    }
+    function quest(item) { LocalValueUtil.setValue("script.quest", item.tID); }
+    function later() { LocalValueUtil.setValue("script.later", true); }
+  })");
+  signIn();
+  EXPECT_TRUE(until([] { return UIopenManager::isOpen("juese"); }));
+  EXPECT_EQ(dynamic_cast<Dialog&>(*UIopenManager::getDiaog("juese")).curIndex, 2);
+  EXPECT_EQ(LocalValueUtil::getValue("script.name").s(), own().nickname());
+  EXPECT_TRUE(until([] { return LocalValueUtil::getValue("script.later").b(); }));
+}
+
+// Its author finds the place in the log, and the game goes on.
+TEST_F(Scripted, aSlipEndsItsMethodAlone) {
+  publish(R"(class ScriptMain {
+    function ScriptMain() { EventControl.pushMeagss("entergame", enter); }
+    function enter() {
+      for each (var slip in [a, b, c, d, e, f, g]) { slip(); }
+      LocalValueUtil.setValue("script.end", true);
+    }
+    function a() { UIopenManager.Opne({type: "juese"}); }
+    function b() { Request.ask(new SimpleMsg()).then(told); }
+    function c() { UserData.getInstance().dat.lvl = 5; }
+    function d() { UseItem.userItem(null); }
+    function e() { Feature.button({name: "btn_fuli"}); }
+    function f() { GlobalVar.engine.eff3d.add(null); }
+    function g() { LocalValueUtil.set("a", 1); }
+  })");
+  for (const char* place : {"a>UIopenManager", "b出错", "c出错", "d出错", "e出错", "g>LocalValueUtil"})
+    expectWarning(std::string("ScriptMain类的") + place);
+  signIn();
+  EXPECT_TRUE(until([] { return LocalValueUtil::getValue("script.end").b(); }));
+}
+
+TEST_F(Scripted, whatEndsTheProgramIsPassedOverOnce) {
+  publish("class ScriptMain { function ScriptMain() { LocalValueUtil.setValue('ran', 1); } }");
+  auto runs = [] {
+    LocalValueUtil::setValue("ran", Value());
+    ScriptApp::tryStart();
+    return LocalValueUtil::getValue("ran").b();
+  };
+  EXPECT_TRUE(runs());
+  expectWarning("passed over");  // it ended before the updates were there
+  EXPECT_FALSE(runs());
+  EXPECT_TRUE(runs());
+  ScriptApp::lasted();
+  EXPECT_TRUE(runs());
+}
