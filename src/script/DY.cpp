@@ -189,7 +189,7 @@ DY::Place DY::resolve(GNode& path) {
     Link& link = links[i];
     bool last = i + 1 == links.size();
     if (current.none()) {
-      if (link.call && holder.native()) missing(path.toString());
+      if (link.call && holder.native()) missing(path.childs[i - 1]->word);
       return {};
     }
     if (link.call) {

@@ -79,6 +79,7 @@ TEST_F(Scripted, theGameIsOpenToThem) {
     function quest(item) { LocalValueUtil.setValue("script.quest", item.tID); }
     function later() { LocalValueUtil.setValue("script.later", true); }
   })");
+  born(60, 10100, 30, 30);
   signIn();
   EXPECT_TRUE(until([] { return UIopenManager::isOpen("juese"); }));
   EXPECT_EQ(dynamic_cast<Dialog&>(*UIopenManager::getDiaog("juese")).curIndex, 2);
@@ -102,7 +103,7 @@ TEST_F(Scripted, aSlipEndsItsMethodAlone) {
     function f() { GlobalVar.engine.eff3d.add(null); }
     function g() { LocalValueUtil.set("a", 1); }
   })");
-  for (const char* place : {"a>UIopenManager", "b出错", "c出错", "d出错", "e出错", "g>LocalValueUtil"})
+  for (const char* place : {"a>Opne", "b出错", "c出错", "d出错", "e出错", "g>set"})
     expectWarning(std::string("ScriptMain类的") + place);
   signIn();
   EXPECT_TRUE(until([] { return LocalValueUtil::getValue("script.end").b(); }));
