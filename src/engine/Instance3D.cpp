@@ -103,7 +103,7 @@ void Instance3D::render() {
 
   if (!antiAlias) smoothRTT_ = nullptr;
   const bool smooth = antiAlias && rttNode_->ready(*this) && fit(smoothRTT_, width_, height_).update(*this);
-  auto begin = [this](TextureSet* target) {
+  auto drawOn = [this](TextureSet* target) {
     setTarget(target);
     gpu->clear(0, 0, 0, 0);
   };
@@ -112,7 +112,7 @@ void Instance3D::render() {
     rttNode_->colorMatrix = matrix ? std::optional(*matrix) : std::nullopt;
     pass_.draw(*rttNode_);
   };
-  begin(smooth ? smoothRTT_.get() : nullptr);
+  drawOn(smooth ? smoothRTT_.get() : nullptr);
   if (mapTexture)
     show(mapRTT_, Engine3D::GRAY ? &Engine3D::GRAY_MATRIX : nullptr);
   else
@@ -122,7 +122,7 @@ void Instance3D::render() {
   else
     pass_.pass(*this, doTransform_, BasicDoTransform3D::interface);
   if (smooth) {
-    begin(nullptr);
+    drawOn(nullptr);
     show(smoothRTT_, nullptr);
   }
   Node3D::drawing = false;

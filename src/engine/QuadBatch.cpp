@@ -147,9 +147,9 @@ void QuadBatch::flush() {
       // The colours are multiplied by their alpha already.
       instance.setBlend(style_.blend == Blend::layer ? Blend::layer2 : style_.blend);
       instance.setCulling(Cull::none);
-      instance.setDepthTest(style_.depthMask, Compare::always);
+      instance.setDepthTest(depthMask_, Compare::always);
       Matrix4 toScreen = instance.camera->viewProjection();
-      if (style_.depthMask) toScreen.m[2] = toScreen.m[6] = toScreen.m[10] = toScreen.m[14] = 0;  // in front
+      if (depthMask_) toScreen.m[2] = toScreen.m[6] = toScreen.m[10] = toScreen.m[14] = 0;  // in front
       instance.setVertexConstants(0, toScreen);
       if (window_) instance.setFragmentConstants(0, window_->data());
       if (covered_) {

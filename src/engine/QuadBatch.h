@@ -35,7 +35,6 @@ class QuadBatch {
   struct Style {
     Blend blend = Blend::layer2;  // layer is the same here
     Sampling sampling = Sampling::linear;
-    bool depthMask = false;  // hides the particles that are drawn later, all over the rectangle
     bool operator==(const Style&) const = default;
   };
 
@@ -60,6 +59,11 @@ class QuadBatch {
 
   // Draws what is waiting. The passes do it before anything else is drawn.
   void flush();
+  // What comes now hides the particles that are drawn later, all over its rectangles.
+  void setDepthMask(bool depthMask) {
+    flush();
+    depthMask_ = depthMask;
+  }
 
   // Fill in the corners of a quad, each for itself, so that a material may do its own.
   // The picture's upper left corner comes to (x, y) of the node, the lower right one to (x + width, y +
@@ -118,8 +122,9 @@ class QuadBatch {
   int textureCount_ = 0;
   std::optional<std::array<float, 4>> window_;  // of an outlined quad, which is a batch of its own
   bool covered_ = false;                        // somebody in the batch stands
-  std::vector<QuadVertex> waiting_;             // the corners of this batch
-  QuadVertex* vertices_ = nullptr;              // the same, with room for so many quads
+  bool depthMask_ = false;
+  std::vector<QuadVertex> waiting_;  // the corners of this batch
+  QuadVertex* vertices_ = nullptr;   // the same, with room for so many quads
   int room_ = 0;
   int count_ = 0;
   size_t slot_ = 0;  // the next draw call of this frame

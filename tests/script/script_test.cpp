@@ -258,6 +258,9 @@ TEST_F(Scripts, putThingsIntoTheWorld) {
     light.distance = 90;
     engine.light2d.addLight(light);
     lamp.addChild(light);
+    var post = new Image3D();
+    post.depthMask = true;
+    lamp.addChild(post);
     engine.cameraType = 1;
     engine.instance.camera.z = -500;
     engine.instance.antiAlias = 4;
@@ -265,6 +268,7 @@ TEST_F(Scripts, putThingsIntoTheWorld) {
   ASSERT_EQ(engine->top3d->objs.size(), 1u);
   const Node3D& lamp = *engine->top3d->objs[0];
   EXPECT_EQ(lamp.scaleY(), 2);
+  EXPECT_EQ(lamp.numChildren(), 2);
   ASSERT_EQ(engine->light2d->shining().size(), 1u);
   EXPECT_EQ(engine->light2d->shining()[0]->worldMatrix().position(), (Vector3{5, 6, 7}));
   EXPECT_EQ(engine->camera().z(), -500);

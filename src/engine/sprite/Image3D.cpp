@@ -1,5 +1,6 @@
 #include "engine/sprite/Image3D.h"
 
+#include "base/Type.h"
 #include "engine/Engine3D.h"
 #include "engine/QuadPainter.h"
 
@@ -7,6 +8,17 @@ namespace {
 
 constexpr float faintest = 0.01f;  // alpha that is still drawn
 constexpr float lean = 0.3f;       // of a shadow, to the right and in height
+
+const Type& type = Type::add<Image3D, GameObject3D>("Image3D")
+                       .field<&Image3D::width>("width")
+                       .field<&Image3D::height>("height")
+                       .field<&Image3D::imageScaleX>("imageScaleX")
+                       .field<&Image3D::imageScaleY>("imageScaleY")
+                       .field<&Image3D::offsetX>("offsetX")
+                       .field<&Image3D::offsetY>("offsetY")
+                       .field<&Image3D::shadow>("shadow")
+                       .field<&Image3D::depthMask>("depthMask")
+                       .method<&Image3D::loadImage>("loadImage", true);
 
 }  // namespace
 
@@ -34,6 +46,13 @@ void Image3D::imageLoader_complete(AssetLoader& loader) {
 }
 
 void Image3D::draw(QuadBatch& quads) {
+  if (!depthMask) return paint(quads);
+  quads.setDepthMask(true);
+  paint(quads);
+  quads.setDepthMask(false);
+}
+
+void Image3D::paint(QuadBatch& quads) {
   if (a < faintest || twidth() == 0 || theight() == 0) return;
   std::array<float, 4> window = {float(texture_->imageWidth) / float(texture_->textureWidth()),
                                  float(texture_->imageHeight) / float(texture_->textureHeight()), 0, 0};
@@ -52,7 +71,7 @@ void Image3D::draw(QuadBatch& quads) {
     QuadBatch::window(quad, window[0], window[1], window[2], window[3]);
   };
 
-  QuadBatch::Style style{.blend = blendMode, .depthMask = depthMask};
+  QuadBatch::Style style{.blend = blendMode};
   if (shadow && Engine3D::SHADOWABLE())
     if (QuadVertex* quad = quads.add(*texture_, style)) {
       place(quad, lean, lean);

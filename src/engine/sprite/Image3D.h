@@ -51,6 +51,8 @@ class Image3D : public GameObject3D {
   TextureSet* texture() const { return texture_; }
 
  private:
+  void paint(QuadBatch& quads);
+
   std::string key_;
   Ref<TextureSet> texture_;
 };

@@ -1,7 +1,14 @@
 #include "engine/sprite/TileImage.h"
 
+#include "base/Type.h"
 #include "engine/Engine3D.h"
 #include "engine/QuadPainter.h"
+
+static const Type& type = Type::add<TileImage, GameObject3D>("TileImage")
+                              .constructor<TileImage, double, double>()
+                              .field<&TileImage::repeat>("repeat")
+                              .field<&TileImage::smoothing>("smoothing")
+                              .method<&TileImage::loadImage>("loadImage", true, false, 0);
 
 TileImage::TileImage(double width, double height) : width(width), height(height) {
   material = QuadPainter<TileImage>::shared();
