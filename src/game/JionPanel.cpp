@@ -28,10 +28,11 @@ class BlockControl : public BaseControl {
     Result<Value> block = readJson(text);
     if (!block) return Log::warn("解析JSON文件出錯", group, text);
     if (!group) return;
-    if (group == today)  // the day's part of the welfare block
-      blocks[welfare].set(std::to_string(today), (*block)[today]);
-    else
-      blocks[group] = *block;
+    blocks[group] = *block;
+    // The day's part of the welfare block comes before it, or after it.
+    const std::string part = std::to_string(today);
+    if (!blocks[today].none() && !blocks[welfare].none() && (group == today || !blocks[welfare].has(part)))
+      blocks[welfare].set(part, blocks[today][today]);
     SendEvent(EventControl::upopentimedata, group == today ? welfare : group);
   }
 };

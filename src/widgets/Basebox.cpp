@@ -195,8 +195,10 @@ std::string Items::gains(const Value& award) {
 
 Value Items::lying(int where, int cells) {
   const ItemDataManager::Items& items = ItemDataManager::items(where);
+  auto last = std::find_if(items.rbegin(), items.rend(),
+                           [](auto& item) { return item && item->cid != ItemDataManager::Lock; });
   Value all = Value::list();
-  for (size_t i = 0; i < size_t(cells); ++i)
+  for (size_t i = 0; i < std::max(size_t(cells), size_t(items.rend() - last)); ++i)
     all.push(i < items.size() && items[i] ? Value(items[i]) : Value());
   return all;
 }

@@ -67,6 +67,7 @@ Value fitting(const Value& cids, const Value& counts);
 // What an award {award_item, award_num} gives: the things as such records, money and experience as a text.
 Value things(const Value& award);
 std::string gains(const Value& award);
-// What lies in the first cells of a place, see SequenceUtil; none for those that are empty.
+// What lies in the cells of a place, see SequenceUtil; none for those that are empty. There are that many, or
+// more where more lies there.
 Value lying(int where, int cells);
 }  // namespace Items
