@@ -59,7 +59,7 @@ class MSkill3D : public UI3D {
     quickUse();
     pushMeagss(EventControl::Hotkeyinit, on(this, [this] {
                  setHotkeyData();
-                 if (const int first = Skills::shortItemIndexarr[Skills::firstItemSlot]) choose(first);
+                 if (const int first = ownItem(0)) choose(first);
                }));
     pushMeagss(EventControl::skill_change, on<&MSkill3D::setHotkeyData>(this));  // it may have broken through
     pushMeagss(EventControl::add_hotkey, on<&MSkill3D::setHotkeyData>(this));
@@ -231,9 +231,13 @@ class MSkill3D : public UI3D {
     chosen_->show(item ? item : int(ItemConst::CHUANSONG_CID));
     view_->quick->vie_zk->setVisible(false);
   }
+  static int ownItem(size_t place) {  // 0: none, or one that an update has dropped
+    const int id = Skills::shortItemIndexarr[Skills::firstItemSlot + place];
+    return Definitions::getItem(id) ? id : 0;
+  }
   void showOwn() {
     for (size_t i = 0; i < own_.size(); ++i) {
-      const int id = Skills::shortItemIndexarr[Skills::firstItemSlot + i];
+      const int id = ownItem(i);
       own_[i]->show(id);
       own_[i]->setVisible(id);
       own_[i]->clickHandler = on<&MSkill3D::choose>(this, id);

@@ -148,9 +148,8 @@ bool ItemDataManager::isBagfallAndMessage(int more) {
 
 int64_t ItemDataManager::getOpenNeedMoney(int more) {
   const Value& price = Definitions::getSundryOBJ(4);  // each one costs more than the last
-  int64_t sum = 0;
-  for (int64_t i = 0; i < more; ++i) sum += price["gold"].l() + i * price["add_gold"].l();
-  return sum;
+  const int64_t cells = std::clamp(more, 0, bagMaxLen);
+  return cells * price["gold"].l() + cells * (cells - 1) / 2 * price["add_gold"].l();
 }
 
 static auto first(auto& list, const TableKey& cid) {
