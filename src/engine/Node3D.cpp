@@ -6,6 +6,19 @@
 #include "base/Type.h"
 
 namespace {
+// Whatever a node tells can be heard by its name, and told: input.pushMeagss("change", typed).
+Value pushMeagss(Counted* node, const Value* given, size_t count) {
+  auto* listener = count > 1 ? given[1].native<Function>() : nullptr;
+  if (listener)
+    dynamic_cast<Node3D&>(*node).events().pushMeagss(given[0].text(), listener->listener());
+  return {};
+}
+Value sendEvent(Counted* node, const Value* given, size_t count) {
+  if (count)
+    dynamic_cast<Node3D&>(*node).events().SendEvent(given[0].text(), Values(given + 1, given + count));
+  return {};
+}
+
 const Type& type = Type::add<Node3D>("Node3D")
                        .field<&Node3D::name>("name")
                        .field<&Node3D::passIndex>("passIndex")
@@ -38,6 +51,8 @@ const Type& type = Type::add<Node3D>("Node3D")
                                 &Node3D::removeAllChild, &Node3D::parent, &Node3D::children,
                                 &Node3D::numChildren, &Node3D::getChildAt, &Node3D::getChildByName,
                                 &Node3D::events>()
+                       .member("pushMeagss", {{}, {}, pushMeagss})
+                       .member("sendEvent", {{}, {}, sendEvent})
                        .scripts();
 
 constexpr double radians = std::numbers::pi / 180;

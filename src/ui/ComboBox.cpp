@@ -12,7 +12,8 @@ constexpr double padding = 12, gap = 6;
 
 const Type& type = Type::add<ComboBox, UIButton>("ComboBox")
                        .property<&ComboBox::labels, &ComboBox::setLabels>("labels")
-                       .property<&ComboBox::selectedIndex, &ComboBox::setSelectedIndex>("selectedIndex");
+                       .property<&ComboBox::selectedIndex, &ComboBox::setSelectedIndex>("selectedIndex")
+                       .handler<&ComboBox::selectHandler>("selectHandler");
 }  // namespace
 
 ComboBox::ComboBox(std::string skin, std::string labels) {

@@ -13,7 +13,8 @@ const Type& group = Type::add<Group, Box>("Group")
                         .property<&Group::selectedIndex, &Group::setSelectedIndex>("selectedIndex")
                         .property<&Group::direction, &Group::setDirection>("direction")
                         .property<&Group::space, &Group::setSpace>("space")
-                        .handler<&Group::selectHandler>("selectHandler");
+                        .handler<&Group::selectHandler>("selectHandler")
+                        .handler<&Group::againHandler>("againHandler");
 const Type& tab = Type::add<Tab, Group>("Tab")
                       .property<&Tab::labels, &Tab::setLabels>("labels")
                       .property<&Tab::skin, &Tab::setSkin>("skin")

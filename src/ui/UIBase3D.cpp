@@ -10,6 +10,14 @@
 #include "ui/stage/App.h"
 
 namespace {
+// A text, or a function that shows a tip of its own.
+Value toolTip(Counted* component) { return dynamic_cast<UIBase3D&>(*component).toolTip(); }
+void setToolTip(Counted* component, const Value& tip) {
+  auto& its = dynamic_cast<UIBase3D&>(*component);
+  its.tipHandler = fromValue<Handler<>>(tip);
+  its.setToolTip(tip.isText() ? tip.s() : "");
+}
+
 const Type& type = Type::add<UIBase3D, GameObject3D>("UIBase3D")
                        .field<&UIBase3D::mouseEnabled>("mouseEnabled")
                        .field<&UIBase3D::mouseChildren>("mouseChildren")
@@ -26,7 +34,7 @@ const Type& type = Type::add<UIBase3D, GameObject3D>("UIBase3D")
                        .property<&UIBase3D::color, &UIBase3D::setColor>("color")
                        .property<&UIBase3D::selected, &UIBase3D::setSelected>("selected")
                        .property<&UIBase3D::disabled, &UIBase3D::setDisabled>("disabled")
-                       .property<&UIBase3D::toolTip, &UIBase3D::setToolTip>("toolTip")
+                       .member("toolTip", {toolTip, setToolTip, {}})
                        .property<&UIBase3D::dataSource, &UIBase3D::setDataSource>("dataSource")
                        .handler<&UIBase3D::clickHandler>("clickHandler")
                        .method<&UIBase3D::removeSelf>("removeSelf")

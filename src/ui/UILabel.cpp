@@ -16,7 +16,8 @@ const Type& type = Type::add<UILabel, UIBase3D>("Label")
                        .property<&UILabel::leading, &UILabel::setLeading>("leading")
                        .property<&UILabel::letterSpacing, &UILabel::setLetterSpacing>("letterSpacing")
                        .property<&UILabel::scrollV, &UILabel::setScrollV>("scrollV")
-                       .property<&UILabel::glow, &UILabel::setGlow>("glow");
+                       .property<&UILabel::glow, &UILabel::setGlow>("glow")
+                       .handler<&UILabel::linkHandler>("linkHandler");
 }  // namespace
 
 UILabel::UILabel(std::string text) {
