@@ -25,7 +25,9 @@ const Type& button = Type::add<UIButton, UIBase3D>("Button")
                                                 Type::of(*image)->member("sizeGrid")->set(image, grid);
                                               },
                                               {}});
-const Type& checkBox = Type::add<CheckBox, UIButton>("CheckBox");
+const Type& checkBox =
+    Type::add<CheckBox, UIButton>("CheckBox")
+        .property<&CheckBox::labelMarginNew, &CheckBox::setLabelMarginNew>("labelMarginNew");
 const Type& radioButton = Type::add<RadioButton, CheckBox>("RadioButton")
                               .property<&RadioButton::value, &RadioButton::setValue>("value");
 const Type& linkButton = Type::add<LinkButton, UIButton>("LinkButton");
@@ -153,7 +155,8 @@ void UIButton::updateBtnGraphics() {
   image->setUVRect({0, double(state) / stateNum_, 1, 1. / stateNum_});
   if (off) image->setGray(false);
 
-  double grow = scaleEffect && isDown_ && width() > 0 ? 1 + 8 / width() : 1;
+  const double more = isDown_ ? 8 : isRollOver_ ? 4 : 0;
+  double grow = scaleEffect && width() > 0 ? 1 + more / width() : 1;
   image->setSize(width() * grow, height() * grow);
   image->setX(-width() * (grow - 1) / 2);
   image->setY(-height() * (grow - 1) / 2);
@@ -179,14 +182,20 @@ void UIButton::updatePos(double scale, double sink) {
 }
 
 void UIButton::pointer(const PointerEvent& event) {
-  bool down = isDown_;
+  bool down = isDown_, over = isRollOver_;
   switch (event.kind) {
     case PointerEvent::down:
       if (!down) touch_ = event.touch;  // the last one may have been claimed: its end was not told here
       down = true;
       break;
-    case PointerEvent::over: down = down || event.touch == touch_; break;
-    case PointerEvent::out: down = down && event.touch != touch_; break;
+    case PointerEvent::over:
+      down = down || event.touch == touch_;
+      over = !App::mouse->isDown(event.touch);
+      break;
+    case PointerEvent::out:
+      down = down && event.touch != touch_;
+      over = false;
+      break;
     case PointerEvent::up:
       if (event.touch != touch_) break;
       touch_ = -1;
@@ -197,8 +206,9 @@ void UIButton::pointer(const PointerEvent& event) {
       break;
     default: break;
   }
-  if (down != isDown_) {
+  if (down != isDown_ || over != isRollOver_) {
     isDown_ = down;
+    isRollOver_ = over;
     updateBtnGraphics();
   }
   Acting acting(event.kind == PointerEvent::tap ? this : Acting::now());
@@ -225,13 +235,21 @@ Ref<UILabel> CheckBox::makeLabel() {
   return label;
 }
 
+void CheckBox::setLabelMarginNew(std::vector<double> units) {
+  units.resize(4);
+  labelMargin_ = std::move(units);
+  updateBtnGraphics();
+}
+
 void CheckBox::updatePos(double, double) {
   uilabel->setX(width() + 6);
   uilabel->setY((height() - uilabel->textHeight()) / 2 + labelOffsetY);
+  if (!labelMargin_.empty())
+    uilabel->addPosition(labelMargin_[0] - labelMargin_[2], labelMargin_[1] - labelMargin_[3]);
 }
 
 Rect CheckBox::hitRect() const {
-  return {0, 0, width() + (uilabel ? 6 + uilabel->textWidth() : 0), height()};
+  return {0, 0, uilabel ? uilabel->x() + uilabel->textWidth() : width(), height()};
 }
 
 LinkButton::LinkButton(std::string label) {

@@ -48,6 +48,7 @@ class UIButton : public UIBase3D {
   void setSelected(bool selected) override;  // makes it a toggle for good
   void setGray(bool gray) override;
   bool isDown() const { return isDown_; }
+  bool isRollOver() const { return isRollOver_; }  // a mouse rests on it
 
   void pointer(const PointerEvent& event) override;
   bool hits(Point point) const override { return hitRect().contains(point); }
@@ -71,7 +72,7 @@ class UIButton : public UIBase3D {
   std::vector<uint32_t> labelColors_{Styles::buttonLabelColors.begin(), Styles::buttonLabelColors.end()};
   bool colorsByState_ = true;
   double width_ = 0, height_ = 0;
-  bool isDown_ = false;
+  bool isDown_ = false, isRollOver_ = false;
   int touch_ = -1;  // the finger that pressed it
 };
 using Button = UIButton;
@@ -81,11 +82,17 @@ class CheckBox : public UIButton {
  public:
   explicit CheckBox(std::string skin = {}, std::string label = {});
   void setDataSource(const Value& data) override;  // true and "true" tick it
+  // Moves the caption so far to the right, down, to the left and up.
+  const std::vector<double>& labelMarginNew() const { return labelMargin_; }
+  void setLabelMarginNew(std::vector<double> units);
 
  protected:
   Ref<UILabel> makeLabel() override;
   void updatePos(double scale, double sink) override;
   Rect hitRect() const override;  // the caption, too
+
+ private:
+  std::vector<double> labelMargin_;
 };
 
 // One of several; its RadioGroup chooses.

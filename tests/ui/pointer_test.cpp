@@ -94,6 +94,30 @@ TEST_F(Pointer, aButtonIsDownWhileItsFingerIsOnIt) {
   EXPECT_FALSE(left->isDown());
 }
 
+// A button with one picture grows a little under a mouse that rests on it, and more under a finger.
+TEST_F(Pointer, aMouseThatIsNotDownRestsOnThings) {
+  left->setStateNum(1);
+  const double wide = left->image->width();
+  std::string grown;
+  auto look = [&] { grown += std::to_string(int(left->image->width() - wide)) + " "; };
+  left->events().pushMeagss(GLTouchEvent::ROLL_OVER, on([&] { grown += "over "; }));
+  left->events().pushMeagss(GLTouchEvent::ROLL_OUT, on([&] { grown += "out "; }));
+  move(120, 120), look();
+  move(130, 120), look();
+  press(130, 120), look();
+  release(130, 120), look();
+  move(120, 120), look();
+  move(900, 500), look();
+  EXPECT_EQ(grown, "over 4 4 8 out 0 over 4 out 0 ");
+}
+
+TEST_F(Pointer, whoWatchesAllFingersHearsOfTwoTaps) {
+  UIMouseMgr::stage.pushMeagss(GLTouchEvent::DOUBLE_CLICK, on([this] { heard += "twice "; }));
+  for (int i = 0; i < 3; ++i) tap(120, 120);
+  UIMouseMgr::stage.removeEvent(GLTouchEvent::DOUBLE_CLICK);
+  EXPECT_EQ(heard, "left window left window twice left window ");
+}
+
 TEST_F(Pointer, whoClaimsAFingerHasItAlone) {
   press(120, 120);
   EXPECT_TRUE(App::mouse->claim(0, window));
