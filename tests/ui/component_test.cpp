@@ -206,6 +206,13 @@ TEST_F(Components, whatIsDraggedFallsOnTheNextOneThatTakesIt) {
   release(520, 10);
   EXPECT_EQ(heard, "7 over");
   EXPECT_EQ(image->parent(), nullptr);
+
+  App::stage.pushMeagss(DragEvent::DRAG_DROP, on([&](Ref<UIBase3D>, Value data) { heard += data.s(); }));
+  press(10, 10);
+  App::drag->doDrag(from, image, 8);
+  release(900, 600);
+  App::stage.removeEvent(DragEvent::DRAG_DROP);
+  EXPECT_EQ(heard, "7 over8over");
 }
 
 }  // namespace

@@ -1,5 +1,7 @@
 #include "ui/stage/DragManager.h"
 
+#include <algorithm>
+
 #include "ui/stage/App.h"
 
 DragManager::DragManager() {
@@ -37,11 +39,12 @@ void DragManager::drop() {
   if (!initiator_) return;
   Ref<UIBase3D> initiator = initiator_;
   Value data = data_;
-  for (Node3D* node : App::mouse->getObjectsUnderPoint())
-    if (node != image_ && node->events().listeners(DragEvent::DRAG_DROP.name)) {
-      node->sendEvent(DragEvent::DRAG_DROP, initiator, data);
-      break;
-    }
+  const auto under = App::mouse->getObjectsUnderPoint();
+  const auto takes = std::ranges::find_if(under, [&](Node3D* node) {
+    return node != image_ && node->events().listeners(DragEvent::DRAG_DROP.name);
+  });
+  EventBus& where = takes == under.end() ? App::stage : (*takes)->events();
+  where.SendEvent(DragEvent::DRAG_DROP, initiator, data);
   initiator->sendEvent(DragEvent::DRAG_COMPLETE, initiator, data);
   if (initiator_ == initiator) end();  // else a handler began the next drag
 }

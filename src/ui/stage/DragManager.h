@@ -3,7 +3,7 @@
 
 // On a component's events(), with the component that the drag began on and what it carries.
 namespace DragEvent {
-inline constexpr Event<Ref<UIBase3D>, Value> DRAG_DROP{"dragDrop"};          // dropped here
+inline constexpr Event<Ref<UIBase3D>, Value> DRAG_DROP{"dragDrop"};  // dropped here; App::stage: nowhere
 inline constexpr Event<Ref<UIBase3D>, Value> DRAG_COMPLETE{"dragComplete"};  // over, for where it began
 }  // namespace DragEvent
 

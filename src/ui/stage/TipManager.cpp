@@ -25,6 +25,7 @@ TipManager::TipManager() : background_(make<UIImage>()), text_(make<UILabel>()) 
 
 void TipManager::show(const std::string& html) {
   if (html.empty()) return;
+  if (defaultTipHandler) return defaultTipHandler(html);
   if (!background_->asset()) background_->setSkin("png.comp.tips");
   text_->setWidth(widest);
   text_->setText(html);

@@ -15,6 +15,7 @@ class TipManager : public UIBase3D {
   Weak<UIBase3D> target;  // whose tip it is
 
   void show(const std::string& html);
+  Handler<std::string> defaultTipHandler;  // shows texts in a way of its own
   void closeAll();
   bool isShowTips() const { return numChildren() > 0; }
 
