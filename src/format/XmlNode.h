@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "base/Result.h"
+#include "base/Value.h"
 
 // An element with its attributes and children in document order, or a run of text, which has no name.
 struct XmlNode {
@@ -21,4 +22,6 @@ struct XmlNode {
 // The root element of a well-formed document. Comments are dropped, and so is white space at the ends of
 // text.
 Result<XmlNode> readXml(std::string_view document);
+// As objects with `name`, `text`, `attributes` and `children`.
+Value documentOf(const XmlNode& node);
 std::string writeXml(const XmlNode& node);

@@ -1,16 +1,39 @@
 #include "ui/Tree.h"
 
 #include "base/Type.h"
+#include "format/XmlNode.h"
 
 namespace {
-const Type& type = Type::add<Tree, Box>("Tree")
-                       .field<&Tree::spaceLeft>("spaceLeft")
-                       .field<&Tree::keepOpenStatus>("keepOpenStatus")
-                       .property<&Tree::scrollBarSkin, &Tree::setScrollBarSkin>("scrollBarSkin");
+const Type& type =
+    Type::add<Tree, Box>("Tree")
+        .field<&Tree::spaceLeft>("spaceLeft")
+        .field<&Tree::keepOpenStatus>("keepOpenStatus")
+        .property<&Tree::source, &Tree::setSource>("array")
+        .property<&Tree::source, &Tree::setSource>("source")
+        .property<&Tree::xml, &Tree::setXml>("xml")
+        .property<&Tree::selectedIndex, &Tree::setSelectedIndex>("selectedIndex")
+        .property<&Tree::spaceBottom, &Tree::setSpaceBottom>("spaceBottom")
+        .member("list", {[](Counted* o) { return Value(dynamic_cast<Tree*>(o)->list); }, {}, {}})
+        .property<&Tree::scrollBarSkin, &Tree::setScrollBarSkin>("scrollBarSkin");
 
 bool sameNames(const Value& a, const Value& b) {
   if (a.none() || b.none()) return a.none() && b.none();
   return a["label"] == b["label"] && sameNames(a["nodeParent"], b["nodeParent"]);
+}
+
+void addNodes(Value& nodes, const Value& element, const Value& parent) {
+  for (const Value& child : element["children"]) {
+    if (child["name"].s().empty()) continue;  // a text
+    Value node = Value::object();
+    for (auto [name, text] : child["attributes"].items())
+      node.set(name, text == "true" || text == "false" ? Value(text == "true") : text);
+    const bool directory = child["children"].size();
+    node.set("nodeParent", parent);
+    node.set("hasChild", directory);
+    if (directory) node.set("isDirectory", true);
+    nodes.push(node);
+    addNodes(nodes, child, node);
+  }
 }
 }  // namespace
 
@@ -27,6 +50,14 @@ void Tree::setSource(const Value& nodes) {
         if (node["isDirectory"].b() && sameNames(node, old)) node.set("isOpen", old["isOpen"]);
   source_ = nodes;
   showRows();
+}
+
+void Tree::setXml(const Value& document) {
+  xml_ = document;
+  Value nodes = Value::list();
+  const auto read = readXml(document.text());
+  addNodes(nodes, read ? documentOf(*read) : document, {});
+  setSource(nodes);
 }
 
 void Tree::showRows() {

@@ -14,6 +14,14 @@ class Tree : public Box, public IRender {
 
   const Value& source() const { return source_; }  // all nodes, each behind its parent
   void setSource(const Value& nodes);
+  // The same from a document: what lies below its root, each with its attributes. As a text, or as objects
+  // with `attributes` and `children`.
+  const Value& xml() const { return xml_; }
+  void setXml(const Value& document);
+  int selectedIndex() const { return list->selectedIndex(); }  // among the rows
+  void setSelectedIndex(int index) { list->setSelectedIndex(index); }
+  int spaceBottom() const { return list->spaceY(); }  // between the rows
+  void setSpaceBottom(int units) { list->setSpaceY(units); }
 
   void setItemRender(ItemRender render) override { list->setItemRender(std::move(render)); }
   std::string scrollBarSkin() const { return list->scrollBarSkin(); }
@@ -25,5 +33,5 @@ class Tree : public Box, public IRender {
   void touched(const PointerEvent& event, int index);
   void showRows();
 
-  Value source_;
+  Value source_, xml_;
 };

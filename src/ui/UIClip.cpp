@@ -16,7 +16,9 @@ const Type& type = Type::add<UIClip, UIImage>("Clip")
                        .method<&UIClip::play>("play")
                        .method<&UIClip::stop>("stop")
                        .method<&UIClip::gotoAndStop>("gotoAndStop")
-                       .method<&UIClip::gotoAndPlay>("gotoAndPlay");
+                       .method<&UIClip::gotoAndPlay>("gotoAndPlay")
+                       .method<&UIClip::playFromTo>("playFromTo", -1, -1, Handler<>())
+                       .method<&UIClip::playOnce>("playOnce", 100);
 }  // namespace
 
 UIClip::UIClip(std::string skin, int clipX, int clipY)

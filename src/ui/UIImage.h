@@ -49,6 +49,8 @@ class UIImage : public UIBase3D {
   void setOffsetY(double part);
 
   void setColor(uint32_t color) override;
+  // The picture alone: the component keeps its size and is hit, and what lies in it is seen.
+  void setBaseMapVisible(bool visible) { mapVisible_ = visible; }
 
   // Whether nothing is on its way that it needs to be seen; what was let go is fetched again.
   bool ready() const;
@@ -77,6 +79,7 @@ class UIImage : public UIBase3D {
   Point offset_;
   std::vector<Cell> cells_;
   bool changed_ = false;
+  bool mapVisible_ = true;
   bool loading_ = false;  // the picture of a URL
   int packs_ = 0;         // that there were when it was laid out
 };

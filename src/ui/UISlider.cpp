@@ -12,7 +12,9 @@ const Type& base = Type::add<UISlider, UIBase3D>("UISlider")
                        .property<&UISlider::min, &UISlider::setMin>("min")
                        .property<&UISlider::max, &UISlider::setMax>("max")
                        .property<&UISlider::tick, &UISlider::setTick>("tick")
-                       .property<&UISlider::value, &UISlider::setValue>("value");
+                       .property<&UISlider::value, &UISlider::setValue>("value")
+                       .field<&UISlider::isSlider>("isSlider")
+                       .handler<&UISlider::changeHandler>("changeHandler");
 const Type& slider = Type::add<Slider, UISlider>("Slider").property<&Slider::skin, &Slider::setSkin>("skin");
 const Type& horizontal = Type::add<HSlider, Slider>("HSlider");
 const Type& vertical = Type::add<VSlider, Slider>("VSlider");
@@ -25,6 +27,7 @@ double UISlider::snapped(double value) const {
 
 void UISlider::changed() {
   layout();
+  if (!isSlider) return;
   sendEvent(CHANGE, value_);
   changeHandler(value_);
 }

@@ -7,6 +7,7 @@ class UISlider : public UIBase3D {
   static constexpr const char *HORIZONTAL = "horizontal", *VERTICAL = "vertical";
   static constexpr Event<double> CHANGE{"change"};
   Handler<double> changeHandler;  // after CHANGE
+  bool isSlider = true;           // tells of its value; else it only shows it, and nothing scrolls
 
   double value() const { return value_; }
   void setValue(double value);  // within the range, on a step

@@ -31,6 +31,12 @@ TEST_F(Sliders, keepAValueInTheirRangeAndOnAStep) {
   volume->setSlider(0, -5, 3);
   EXPECT_EQ(volume->max(), 0);
   EXPECT_EQ(heard, "10 11 0 100 0 ");
+  volume->setTick(1);
+  volume->setMax(10);
+  volume->isSlider = false;  // it only shows what it is told
+  volume->setValue(5);
+  EXPECT_EQ(volume->value(), 5);
+  EXPECT_EQ(heard, "10 11 0 100 0 ");
 }
 
 TEST_F(Sliders, goWhereTheFingerIs) {
