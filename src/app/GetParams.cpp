@@ -46,6 +46,7 @@ void GetParams(const Value& p) {
   ServerConfig::vd = p["vd"].i();
   if (!p["agentbanben"].none()) AgentConfig::banben = p["agentbanben"].i();
   ServerConfig::res = p["res"].s();
+  if (!p["resPath"].b()) Config::resPath = ServerConfig::res + "assets/";
   ServerConfig::icon = orElse(p["icon"], ServerConfig::res);
   ServerConfig::map = orElse(p["map"], ServerConfig::res);
   ServerConfig::player = orElse(p["player"], ServerConfig::res);

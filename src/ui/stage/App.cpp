@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "base/Config.h"
+#include "base/Text.h"
 #include "base/Type.h"
 #include "engine/Engine3D.h"
 #include "ui/TextInput.h"
@@ -22,8 +22,10 @@ static const Type& type = Type::add("App")
                               .part("stage", App::stage)
                               .setting("dialog", std::as_const(App::dialog))
                               .setting("main", std::as_const(App::main))
-                              .method<&getView>("getView")
-                              .method<&App::addChild>("addChild", false);
+                              .setting("lang", std::as_const(App::lang))
+                              .method<&App::addChild>("addChild", false)
+                              .method<&App::getResPath>("getResPath", true)
+                              .members<&getView, &App::changeframeRate>();
 
 void App::init(Layer& layer) {
   if (!mouse) {
@@ -33,6 +35,7 @@ void App::init(Layer& layer) {
     dialog = make<DialogManager>();
     tip = make<TipManager>();
     drag = make<DragManager>();
+    lang = make<LangManager>();
   }
   main = make<UIBase3D>();
   main->addChild(dialog);
@@ -138,6 +141,15 @@ void App::resize(int width, int height) {
   UILayout::dolayout();
   if (dialog) dialog->fit();
   stage.SendEvent(RESIZE);
+}
+
+std::string App::getResPath(const std::string& skin) {
+  if (skin.empty() || skin.starts_with("http://")) return skin;
+  const size_t dot = std::min(skin.find('.'), skin.size());
+  std::string folder = skin.substr(0, dot);
+  if (folder == "png" && !Config::pngPathName.empty()) folder = Config::pngPathName;
+  if (folder == "jpg") folder = "png";
+  return Config::resPath + folder + replaceAll(skin.substr(dot), ".", "/") + ".jpg";
 }
 
 void App::addChild(const Ref<Node3D>& node, bool unshift) {

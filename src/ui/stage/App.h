@@ -1,11 +1,13 @@
 #pragma once
 #include <optional>
 
+#include "base/Config.h"
 #include "base/Loop.h"
 #include "platform/Window.h"
 #include "ui/UI3D.h"
 #include "ui/stage/DialogManager.h"
 #include "ui/stage/DragManager.h"
+#include "ui/stage/LangManager.h"
 #include "ui/stage/RenderManager.h"
 #include "ui/stage/StageObj.h"
 #include "ui/stage/TipManager.h"
@@ -33,6 +35,7 @@ struct App {
   inline static Ref<DialogManager> dialog;
   inline static Ref<TipManager> tip;
   inline static Ref<DragManager> drag;
+  inline static Ref<LangManager> lang;
 
   inline static Ref<UIBase3D> main;  // the game's screens, above them the windows, above those the tips
 
@@ -47,6 +50,9 @@ struct App {
   static void attach(Window& window);
   static void resize(int width, int height);            // the screen, in pixels
   static void showKeyboard(std::optional<Rect> caret);  // the phone's, with the caret in view; none: it goes
+  static void changeframeRate(int fps) { Config::GAME_FPS = fps; }
+  // The file of a picture, by the name of its skin: "jpg.bg.map1" is "png/bg/map1.jpg" below Config::resPath.
+  static std::string getResPath(const std::string& skin);
 
   // Above everything so far, the windows and tips included; with `unshift` below everything.
   static void addChild(const Ref<Node3D>& node, bool unshift = false);
