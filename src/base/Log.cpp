@@ -1,6 +1,10 @@
 #include "base/Log.h"
 
+#include <cxxabi.h>
+#include <execinfo.h>
+
 #include <cstdio>
+#include <cstdlib>
 #include <ctime>
 #include <filesystem>
 
@@ -49,6 +53,30 @@ void Log::write(Kind kind, const First& first, std::initializer_list<std::string
   std::string line = time + origin(first.where) + first.text;
   for (const std::string& text : rest) line.append(",").append(text);
   sink()(kind, line);
+}
+
+std::string Log::callStack() {
+  void* frames[64];
+  const int count = backtrace(frames, std::size(frames));
+  char** names = backtrace_symbols(frames, count);  // "file(mangled+0x12) [0x34]"
+  std::string all;
+  for (int i = 1; names && i < count; ++i) {
+    const std::string_view line = names[i];
+    const size_t open = line.find('(') + 1;
+    const std::string mangled(line.substr(open, line.find_first_of("+)", open) - open));
+    int failed = 0;
+    char* name = abi::__cxa_demangle(mangled.c_str(), nullptr, nullptr, &failed);
+    all.append(i > 1 ? "\n" : "").append("  ").append(name ? name : line);
+    std::free(name);
+  }
+  std::free(names);
+  return all;
+}
+
+std::string ID::getID(const Counted* object) {
+  char text[20] = "";
+  if (object) std::snprintf(text, sizeof text, "@%zx", reinterpret_cast<size_t>(object));
+  return text;
 }
 
 Log::Sink Log::setSink(Sink next) { return std::exchange(sink(), next ? std::move(next) : toStandardError); }

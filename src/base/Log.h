@@ -40,8 +40,19 @@ void error(const First& first, const T&... rest) {
   write(Kind::error, first, {Value(rest).s()...});
 }
 
+// For whoever looks for a fault: the values, and below them who has called whom. Written whatever the level.
+std::string callStack();
+template <class... T>
+void debug(const First& first, const T&... rest) {
+  write(Kind::log, first, {Value(rest).s()..., "\n" + callStack()});
+}
+
 // Where lines go; standard error unless set. The on-screen log and the tests listen here.
 using Sink = std::function<void(Kind, std::string_view line)>;
 Sink setSink(Sink sink);  // gives the former one
 
 }  // namespace Log
+
+namespace ID {
+std::string getID(const Counted* object);  // tells objects apart in such lines: "@7f30c2a1e0"; "" for none
+}

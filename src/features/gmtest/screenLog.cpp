@@ -1,0 +1,30 @@
+#include "base/Log.h"
+#include "game/GMControl.h"
+#include "ui/UILabel.h"
+#include "ui/stage/App.h"
+
+namespace {
+
+// "@log": what is logged, over everything, for who has a phone and no cable. Said again, it goes.
+const GMControl::Command onScreen("log", [](const GMControl::Words&) {
+  static const auto shown = make<UILabel>();
+  static const Log::Sink before = Log::setSink([](Log::Kind kind, std::string_view line) {
+    constexpr size_t longest = 4000;
+    before(kind, line);
+    if (!shown->scene()) return;
+    std::string all = shown->text() + "\n" + std::string(line);
+    if (all.size() > longest) all.erase(0, all.find('\n', all.size() - longest) + 1);
+    shown->setText(all);
+    shown->setScrollV(1);
+  });
+  if (shown->scene()) return shown->removeSelf();
+  shown->setText("");
+  shown->setAlign("none");
+  shown->setWordWrap(true);
+  shown->setSize(40);
+  shown->setColor(0xFF0000);
+  shown->UIBase3D::setSize(StageObj::stageWidth(), StageObj::stageHeight());
+  App::addChild(shown);
+});
+
+}  // namespace
