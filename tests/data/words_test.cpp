@@ -56,6 +56,19 @@ TEST(FilterText, aBadPartCostsOnlyItself) {
   cut.init(ByteView(bytes).first(bytes.size() - 3));
 }
 
+TEST(FilterText, countsWhatMakesAMessageAnAdvertisers) {
+  FilterPack pack{
+      .files = {{"bus.xml", file(R"(<a><i><r>v\s*x</r><p>3</p></i><i><r>(元宝|金币)</r><p>1.5</p></i>
+                                               <i><r>(</r><p>9</p></i></a>)")}}};
+  FilterText& filter = FilterText::getInstance("advertisers");
+  expectWarning("a rule of the filter is left out,(");
+  expectWarning("a rule of the filter is left out,(");
+  for (int signIn = 0; signIn < 2; ++signIn) filter.init(writeFilterPack(pack));
+  for (auto [text, points] : {std::pair("卖元宝，加V X", 4.5), {"金币金币", 1.5}, {"卖草药", 0.}, {"", 0.}})
+    EXPECT_EQ(filter.getPoint(text), points) << text;
+  EXPECT_EQ(FilterText::getInstance().getPoint("卖元宝"), 0);
+}
+
 TEST(FilterText, aCostlyPatternKeepsNobodyWaitingTwice) {
   FilterText filter;
   filter.addWord("(a+)+[bc]");

@@ -140,19 +140,23 @@ const Command texts("texts", "TARGET FILE ...", "writes the text table from {\"k
                       writeFile(a[0], bytesOf(table));
                     });
 
-const Command filter("filter", "WORDS TARGET", "writes the filter pack from a file with one word a line",
-                     [](const Arguments& a) {
-                       std::string patterns;
-                       for (const std::string& word : linesOf(a[0])) {
-                         for (char c : word) {
-                           if (std::string_view("\\^$.|?*+()[]{}").find(c) != std::string_view::npos)
-                             patterns += '\\';
-                           patterns += c;
-                         }
-                         patterns += '\n';
-                       }
-                       Bytes file(patterns.begin(), patterns.end());
-                       writeFile(a[1], writeFilterPack({.files = {{"data.xml", file}}}));
-                     });
+const Command filter(
+    "filter", "WORDS TARGET [RULES]",
+    "writes the filter pack from a file with one word a line, and a document of rules for what "
+    "advertisers say: <i><r>PATTERN</r><p>POINTS</p></i>",
+    [](const Arguments& a) {
+      std::string patterns;
+      for (const std::string& word : linesOf(a[0])) {
+        for (char c : word) {
+          if (std::string_view("\\^$.|?*+()[]{}").find(c) != std::string_view::npos) patterns += '\\';
+          patterns += c;
+        }
+        patterns += '\n';
+      }
+      Bytes file(patterns.begin(), patterns.end());
+      FilterPack pack{.files = {{"data.xml", file}}};
+      if (a.size() > 2) pack.files.emplace_back("bus.xml", readFile(a[2]));
+      writeFile(a[1], writeFilterPack(pack));
+    });
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include "base/Text.h"
 #include "data/text/TextShield.h"
 #include "format/FilterPack.h"
+#include "format/XmlNode.h"
 
 namespace {
 bool isBlank(char32_t c) {
@@ -40,15 +41,16 @@ uint64_t way(uint32_t node, char32_t letter) { return uint64_t(node) << 32 | sma
 
 bool FilterText::isBlank(std::string_view text) { return withoutBlanks(text).empty(); }
 
-FilterText& FilterText::getInstance() {
-  static FilterText filter;
-  return filter;
+FilterText& FilterText::getInstance(const std::string& id) {
+  static std::map<std::string, FilterText> filters;
+  return filters[id];
 }
 
 void FilterText::init(ByteView bytes) {
   FilterPack pack = readFilterPack(bytes);
   if (!pack.error.empty()) Log::warn("the word filter lacks a part", pack.error);
   for (auto& [name, file] : pack.files) {
+    if (name == "bus.xml") addSpamRules(textOf(file));
     if (name != "data.xml") continue;
     for (std::string_view part : split(textOf(file), "\n"))
       for (std::string_view word : split(part, "\r")) addWord(word);
@@ -77,6 +79,30 @@ void FilterText::addWord(std::string_view word) {
   }
   ++words_;
   if (!ends_[node]) ends_[node] = words_;
+}
+
+void FilterText::addSpamRules(std::string_view document) {
+  const auto root = readXml(document);
+  if (!root) return Log::warn("the word filter lacks its rules", root.error());
+  for (const XmlNode& rule : root->children) {
+    auto part = [&rule](std::string_view name) {
+      const auto found = std::ranges::find(rule.children, name, &XmlNode::name);
+      return found == rule.children.end() || found->children.empty() ? "" : found->children[0].text;
+    };
+    const std::string text = part("r");
+    Pattern pattern(text, Pattern::ignoreCase);
+    if (pattern)
+      spam_.insert_or_assign(text, std::pair(std::move(pattern), toNumber(part("p"))));
+    else
+      Log::warn("a rule of the filter is left out", text, pattern.error());
+  }
+}
+
+double FilterText::getPoint(std::string_view message) const {
+  double points = 0;
+  for (const auto& [text, rule] : spam_)
+    if (rule.first.matches(message)) points += rule.second;
+  return points;
 }
 
 // Of several words, the one that the list names first.
