@@ -2,9 +2,12 @@
 
 #include <algorithm>
 
+#include "data/table/SceneConst.h"
+#include "data/text/ErrorUtil.h"
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
 #include "quest/Daily.h"
+#include "quest/Dungeons.h"
 
 using namespace TaskConfig;
 
@@ -83,6 +86,25 @@ TaskDataManager::Found TaskDataManager::getTaskByNpcID(int npc) {
           (task.tState > ACCEPTED && task.completeid() == npc))
         return task;
   return {};
+}
+
+std::string TaskDataManager::getCloseStr() {
+  constexpr int lamps = 20900;
+  auto runs = [](int dungeon) {
+    return std::max(0, FubenDataControl::allowed(dungeon) - FubenDataControl::info(dungeon).completenum);
+  };
+  auto quests = [](int kind) {
+    const Tasks tasks = getTaskType(kind);
+    return tasks.empty() ? 0 : std::max(0, tasks[0].maxNum - tasks[0].num);
+  };
+  int chiefs = 0, experience = 0;
+  for (auto [id, row] : Definitions::getJson("duplicate").items())
+    if (const int dungeon = Value(id).i(); SceneConst::isAlone(dungeon)) chiefs += runs(dungeon);
+  for (int dungeon : FubenDataControl::experience) experience += runs(dungeon);
+  const int defence = runs(lamps), daily = quests(T_routine), jobs = quests(T_loop);
+  return FubenDataControl::counts() && chiefs + experience + defence + daily + jobs
+             ? ErrorUtil::get(20041, chiefs, experience, defence, daily, jobs)
+             : "";
 }
 
 int TaskDataManager::getchargeDartMaxNum(int whose) {

@@ -40,6 +40,7 @@ constexpr int lineOver = 1'000'000'000;
 Found getTaskByNpcID(int npc);
 
 int getchargeDartMaxNum(int whose);  // escorts a day; 1: with the own cart, else with the guild's
+std::string getCloseStr();           // what is left of today, for who is about to leave; "": nothing
 
 // What no server keeps: daily things that features count themselves, see the table "t_client". Below its
 // level nothing is followed. `desc` says what to do where the row does not.

@@ -433,6 +433,7 @@ TEST_F(Play, theKeyForBackTakesTheMenuAwayBeforeTheGame) {
   EXPECT_FALSE(seen("退出游戏"));
   App::stage.SendEvent(App::BACK);
   EXPECT_TRUE(sees("退出游戏"));
+  EXPECT_TRUE(sees("守灯台1次"));
 }
 
 // Goes there, fights, comes back and is paid, each once, though the connection breaks on the way.
