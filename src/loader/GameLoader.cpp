@@ -10,6 +10,7 @@
 #include "base/Config.h"
 #include "base/Log.h"
 #include "base/Text.h"
+#include "channel/Bug.h"
 #include "channel/PlatformUtil.h"
 #include "engine/BasicEngine3D.h"
 #include "loader/Malert.h"
@@ -77,6 +78,7 @@ GameLoader::GameLoader(BasicEngine3D& engine, Value parameters)
 // At an iPhone's first start the player is still being asked whether the app may use the network. `probe` in
 // the configuration is a page that everybody can reach; else the web service has to answer.
 void GameLoader::start() {
+  Bug::sendBug("initgameloader", MobileConfig::version());
   const std::string known = NRTUtils::appStoResolvePath("firstflag.txt");
   if (!OS::isIphone() || NRTUtils::exists(known)) return splash(0);
   App::addChild(lod_ = make<Mloading>());
@@ -221,7 +223,10 @@ void GameLoader::module() {
 
 void GameLoader::moduleArrived(Result<Bytes>& bytes) {
   auto again = on<&GameLoader::resourceVersions>(this);  // the network may not have told them either
-  if (!bytes) return failed("资源下载失败，请检查网络并重试", again);
+  if (!bytes) {
+    Bug::sendBug("loaderror");
+    return failed("资源下载失败，请检查网络并重试", again);
+  }
   auto check = [this, again, module = std::make_shared<Bytes>(std::move(*bytes))](Result<Bytes>& signature) {
     if (!signature || !Signature::verify(*module, *signature)) {
       Log::error("the game module is not signed by the publisher");
@@ -246,6 +251,7 @@ void GameLoader::moduleArrived(Result<Bytes>& bytes) {
 
 void GameLoader::run() {
   if (!GameModule::start) return failed("加载主程序字节出错", on<&GameLoader::module>(this));
+  Bug::sendBug("startwebmain");
   lod_->setMtishi("");
   ScriptApp::lasted();
   game_ = GameModule::start({engine_, lod_, servers_, parameters_});

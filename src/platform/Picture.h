@@ -5,3 +5,4 @@
 // JPEG and PNG files. They may come from strangers.
 Result<Bitmap> decodePicture(ByteView file);
 Bytes encodePng(const Bitmap& picture);
+Bytes encodeJpeg(const Bitmap& picture, int quality);  // 1 to 100; without its alpha

@@ -145,9 +145,9 @@ void Realm::webRules() {
          [this, answer = one.answer](const Visit& visit) { return answer(*this, visit); });
   web->answer = [this](const WebServer::Request& request) -> WebServer::Answer {
     const std::string& path = request.path;
-    if (path.starts_with("/phonetool/") && path.ends_with(".aspx"))
-      return visit(path.substr(11, path.size() - 16), request.query);
-    if (path == "/servertool/new_gift.aspx") return visit("new_gift", request.query);
+    for (std::string_view tool : {"/phonetool/", "/servertool/"})
+      if (path.starts_with(tool) && path.ends_with(".aspx"))
+        return visit(path.substr(tool.size(), path.size() - tool.size() - 5), request.query);
     if (path == "/trouble") {
       trouble = Value::object();
       for (auto& [name, value] : request.query) trouble.set(name, value);

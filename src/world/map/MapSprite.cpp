@@ -4,6 +4,7 @@
 
 #include "base/Clock.h"
 #include "base/Config.h"
+#include "channel/Bug.h"
 #include "data/table/MapConst.h"
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
@@ -112,6 +113,7 @@ void MapSprite::loadGrid(int change) {
     if (change != SceneState::change()) return;
     if (file && MapData::getInstance().setPathDataBa(*file)) return gridLoaded();
     Log::error("地图", lastid_, "没有资源");
+    Bug::sendBug("地图初始化报错 " + std::to_string(lastid_));
     missing_ = make<Malert>("资源下载失败，请检查网络并重试", "重试", on<&MapSprite::lookAnew>(this, change),
                             ErrorUtil::get("map.toLogin"), on([] { SendEvent(EventControl::restGame); }));
     App::addChild(missing_);
