@@ -40,8 +40,8 @@
 
 namespace {
 
-constexpr std::pair<const char*, const char*> packs[] = {{"assets/ui_android.dat", "_ui"},
-                                                         {"assets/icon/tool/ui_android.dat", "_tool"}};
+constexpr std::pair<const char*, const char*> packs[] = {{"assets/ui_", "_ui"},
+                                                         {"assets/icon/tool/ui_", "_tool"}};
 constexpr Event<int> ResLoading{"ResLoading"};  // how much of a pack is there, for start scripts; 100: of all
 constexpr int tooManyRequests = -9903;
 constexpr int firstAttempt = 500, nextAttempt = 3000;  // milliseconds until the client signs in by itself
@@ -132,11 +132,12 @@ void WebMain::loadPack(size_t index) {
     SendEvent(ResLoading, 100);
     return loadLayouts();
   }
-  auto loaded = [this, index](Result<Bytes>& file) {
-    if (file && PackMgr::addPack(*file, packs[index].second, packs[index].first)) return loadPack(index + 1);
+  const std::string path = UrlManager::getUIPack(packs[index].first);
+  auto loaded = [this, index, path](Result<Bytes>& file) {
+    if (file && PackMgr::addPack(*file, packs[index].second, path)) return loadPack(index + 1);
     App::addChild(make<Malert>(notLoaded, "重试", on<&WebMain::loadPack>(this, index)));
   };
-  VerLoader::load(packs[index].first, on(this, loaded), on([](int64_t received, int64_t expected) {
+  VerLoader::load(path, on(this, loaded), on([](int64_t received, int64_t expected) {
                     const double part = expected > 0 ? double(received) / double(expected) : 0;
                     ScenceLoading::showProgress(int(part * 100));
                     SendEvent(ResLoading, int(part * 90 + 9));

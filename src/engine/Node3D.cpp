@@ -9,8 +9,7 @@ namespace {
 // Whatever a node tells can be heard by its name, and told: input.pushMeagss("change", typed).
 Value pushMeagss(Counted* node, const Value* given, size_t count) {
   auto* listener = count > 1 ? given[1].native<Function>() : nullptr;
-  if (listener)
-    dynamic_cast<Node3D&>(*node).events().pushMeagss(given[0].text(), listener->listener());
+  if (listener) dynamic_cast<Node3D&>(*node).events().pushMeagss(given[0].text(), listener->listener());
   return {};
 }
 Value sendEvent(Counted* node, const Value* given, size_t count) {

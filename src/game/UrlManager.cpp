@@ -3,10 +3,12 @@
 #include <fmt/format.h>
 
 #include "base/Config.h"
+#include "base/Text.h"
 #include "data/table/AnCategory.h"
 #include "data/table/Definitions.h"
 #include "data/table/ItemConst.h"
 #include "net/ServerConfig.h"
+#include "platform/NRTUtils.h"
 #include "platform/OS.h"
 
 namespace {
@@ -27,6 +29,15 @@ namespace UrlManager {
 
 std::string root(std::string_view folder) { return join({ServerConfig::res, "assets/", folder}); }
 std::string iconRoot(std::string_view folder) { return join({ServerConfig::icon, "assets/", folder}); }
+
+std::string ipxfolder() {
+  const auto file = NRTUtils::readString(NRTUtils::appStoOrDirResolvePath("ipxfolder"));
+  return file ? std::string(trim(*file)) : "ios";
+}
+std::string getUIPack(std::string_view name) {
+  const bool later = OS::iphoneModel() > 9 && ipxfolder() == "pcjxr5";
+  return join({name, later ? "jxr" : OS::isIphone() ? "ios" : "android", ".dat"});
+}
 
 std::string getAudioMusic(std::string_view name) { return root(join({"sound/audio/", name, ".mp3"})); }
 std::string getScenceMusic(const TableKey& scene) { return root(join({"sound/", scene, ".mp3"})); }

@@ -10,6 +10,11 @@ namespace UrlManager {
 std::string root(std::string_view folder);      // of general resources: root("img_m/other/")
 std::string iconRoot(std::string_view folder);  // of icons, which may lie elsewhere
 
+// The packs of the interface, which devices have of their own: "assets/ui_" gives "assets/ui_android.dat". A
+// publisher may put the file "ipxfolder" beside them, which says what later iPhones take.
+std::string getUIPack(std::string_view name);
+std::string ipxfolder();
+
 // Sounds and music, by name or scene
 std::string getAudioMusic(std::string_view name);
 std::string getScenceMusic(const TableKey& scene);

@@ -1,8 +1,13 @@
+#include <filesystem>
+
 #include "base/Clock.h"
 #include "data/table/AnKind.h"
 #include "game/GlobalVar.h"
+#include "game/UrlManager.h"
 #include "game/UserData.h"
 #include "net/SimpleCmd.h"
+#include "platform/NRTUtils.h"
+#include "platform/OS.h"
 
 #include "support/support.h"
 
@@ -79,4 +84,19 @@ TEST(OwnCharacter, readsItsRecord) {
   torn.body.resize(60);
   expectWarning("message too short");
   EXPECT_FALSE(AnUtil::parsePlayerData(*data, torn.body));
+}
+
+TEST(UrlManager, givesEachDeviceThePacksThatItReads) {
+  NRTUtils::setFolders("/nowhere/", testing::TempDir() + "packs/", "1.0");
+  const std::string file = NRTUtils::appStoResolvePath("ipxfolder");
+  auto pack = [](const char* device) {
+    OS::setDescription(device);
+    return UrlManager::getUIPack("assets/ui_");
+  };
+  EXPECT_EQ(pack("iPhone OS 12 iPhone12,1"), "assets/ui_ios.dat");
+  NRTUtils::writeString(file, "pcjxr5\n");
+  EXPECT_EQ(pack("iPhone OS 12 iPhone12,1"), "assets/ui_jxr.dat");
+  EXPECT_EQ(pack("iPhone OS 12 iPhone9,1"), "assets/ui_ios.dat");
+  EXPECT_EQ(pack("Linux 6.1"), "assets/ui_android.dat");
+  std::filesystem::remove(file);
 }

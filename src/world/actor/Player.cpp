@@ -16,6 +16,7 @@
 #include "game/UrlManager.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
+#include "platform/OS.h"
 #include "ui/stage/App.h"
 #include "world/Escort.h"
 #include "world/actor/ThingSprite.h"
@@ -33,6 +34,27 @@ namespace {
 constexpr int stepTime = 260, settles = 500;  // milliseconds; the second after the server has moved it
 // How many cells a search may look at: for a tap, for one that cannot be walked on, for one step.
 constexpr int tapLimit = 10'000, blockedLimit = 5000, stepLimit = 25;
+
+// An iPhone draws fewer frames while he only stands there and nobody touches the screen: it would get hot.
+class Standing : public Counted {
+ public:
+  explicit Standing(const Player& player) : player_(player) {
+    App::timer.doFrameLoop(1, on<&Standing::frame>(this));
+    UIMouseMgr::stage.pushMeagss(GLTouchEvent::TOUCH_BEGIN, on(this, [this] { frames_ = 0; }));
+  }
+  ~Standing() override { App::changeframeRate(usual); }
+
+ private:
+  static constexpr int usual = 60, few = 30, soon = 100;
+  void frame() {
+    frames_ = player_.isBusy() ? 0 : frames_ + 1;
+    const int wanted = frames_ > soon ? few : usual;
+    if (std::exchange(rate_, wanted) != wanted) App::changeframeRate(wanted);
+  }
+
+  const Player& player_;
+  int frames_ = 0, rate_ = usual;
+};
 }  // namespace
 
 Player::Player() : User(UserData::getInstance().data) {
@@ -46,6 +68,7 @@ Player::Player() : User(UserData::getInstance().data) {
   pushMeagss(EventControl::r_bodyListdata, on(this, [this] { showLights(); }));
   constexpr double around = 400;  // by night it is never quite dark there
   setLight(around);
+  if (OS::isIphone()) standing_ = make<Standing>(*this);
   warn();
 }
 

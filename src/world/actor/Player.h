@@ -77,6 +77,7 @@ class Player : public User {
   int moveDir_ = 0;
   bool rose_ = false;           // to another level, with the last thing that it gained
   int foot_ = 1;                // or 2
+  Ref<Counted> standing_;       // what an iPhone does meanwhile
   std::optional<Point> tried_;  // the exit where it stands, once it wanted to leave there or was put there
   struct Approach {
     std::string target;  // its id, "" for a cell
