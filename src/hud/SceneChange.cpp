@@ -1,3 +1,4 @@
+#include "base/Config.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
@@ -56,8 +57,9 @@ class SceneChange : public UI3D {
     bool fights = SceneKind::isDuplicate(scene) || SceneKind::getScenceType(scene) == SceneKind::MAP_WAR;
     if (fights && !GlobalVar::isKuaFu) UIopenManager::closeAll();
     // In the open country the events have their place, elsewhere what is done there.
-    if (!SceneKind::isBaseScene(scene) || SceneKind::isMainCity(scene))
-      SendEvent(EventControl::MObileHideRightUp, SceneKind::isMainCity(scene));
+    const bool city = SceneKind::isMainCity(scene);
+    if (!SceneKind::isBaseScene(scene) || (city && !Config::isJunLing))
+      SendEvent(EventControl::MObileHideRightUp, city);
     if (tracker_) tracker_->removeFromStage();
     Feature::TrackerMaker make = Feature::trackerOf(scene);
     tracker_ = make ? make() : nullptr;

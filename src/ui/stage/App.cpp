@@ -24,8 +24,7 @@ static const Type& type = Type::add("App")
                               .setting("main", std::as_const(App::main))
                               .setting("lang", std::as_const(App::lang))
                               .method<&App::addChild>("addChild", false)
-                              .method<&App::getResPath>("getResPath", true)
-                              .members<&getView, &App::changeframeRate>();
+                              .members<&getView, &App::getResPath, &App::changeframeRate>();
 
 void App::init(Layer& layer) {
   if (!mouse) {
