@@ -6,6 +6,7 @@
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
+#include "game/Request.h"
 #include "game/UserData.h"
 #include "game/ZeroClear.h"
 #include "people/Asked.h"
@@ -24,6 +25,25 @@ void open() {
   SendEvent(Peaks::changed);
   SendEvent(EventControl::upDateActivitybtn);  // its own button is there now
 }
+
+// Scripts hear what has come of it.
+void announce(int what) {
+  auto tell = [](std::string_view name, Values told) { EventControl::bus.SendEvent(name, std::move(told)); };
+  switch (what) {
+    case Peaks::holders: return tell("GuoZhan_updateEffect", {});
+    case Peaks::mountains: return tell("GuoZhan_dengjiData", {toValue(state.mountains)});
+    case Peaks::jobs: return tell("GuoZhan_UpDateShengWangData", {toValue(state.jobs)});
+    case Peaks::points: return tell("GUoZhan_shangchengJiFen", {state.points});
+    case Peaks::goods:
+      return tell("GuoZhan_shangchengData", {Value::object({{"uptime", state.changed},
+                                                            {"guojialvl", state.level},
+                                                            {"arr", toValue(state.goods)}})});
+  }
+}
+const EventNames names =
+    EventNames()
+        .does("GuoZhan_SendShengWangData", [] { SendEvent(Peaks::asks, Peaks::jobs); })
+        .does("sendJiHuo", asksFor(100147));  // renown, on servers where that begins with a deed
 
 class GuoZhanControl : public BaseControl {
  public:
@@ -100,6 +120,7 @@ class GuoZhanControl : public BaseControl {
     if (!m.whole()) return;
     state = next;
     SendEvent(Peaks::changed);
+    announce(what);
   }
   void askOffer() {
     request(points);

@@ -10,10 +10,15 @@ namespace Peaks {
 
 struct Mountain {
   int id = 0, level = 0, merit = 0;  // what its people have done for it since it last rose
+  static constexpr auto fields() {
+    return std::tuple(fieldOf("id", &Mountain::id), fieldOf("lvl", &Mountain::level),
+                      fieldOf("exp", &Mountain::merit));
+  }
 };
 struct Job {
   static constexpr int done = -1;
   int id = 0, value = 0;  // how far it is
+  static constexpr auto fields() { return fieldsOf<&Job::id, &Job::value>(); }
 };
 struct Now {
   bool known = false;

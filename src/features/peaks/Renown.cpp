@@ -1,5 +1,7 @@
 #include <algorithm>
 
+#include "base/Type.h"
+#include "data/table/AnCategory.h"
 #include "data/table/Soundconfig.h"
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
@@ -12,13 +14,42 @@
 #include "ui/stage/App.h"
 #include "widgets/Basebox.h"
 #include "widgets/Flourish.h"
+#include "widgets/GameClip2D.h"
 
 namespace {
+
+// What scripts ask of a level of renown: the name of the one that comes with so much of it, "" once that is
+// the highest; and what one gives.
+std::string getShengWanglvl(int value) {
+  if (value < 0) value = own().weiMing;
+  std::string name;
+  int needed = 0;
+  for (int level = 1; !Growth::renownRow(level).none(); ++level) {
+    const Value row = Growth::renownRow(level);
+    needed = row["weiwang_value"].i();
+    if (name.empty() && needed >= value) name = row["show_name"].s();
+  }
+  return needed > value ? name : "";
+}
+std::string getProByLvl(int level, int faction) {
+  std::string text;
+  const auto all = TooTipsUtil::getproperArrByFac(Growth::renownRow(level)["property"], faction);
+  for (const Value& one : TooTipsUtil::getNeedProArr(all, faction))
+    text += (text.empty() ? "" : "<br>") + one["name"].s() + " " + one["value"].s();
+  return text;
+}
+const Type& type = Type::add("WeiMingView")
+                       .scripts()
+                       .method<&getShengWanglvl>("getShengWanglvl", -1)
+                       .method<&getProByLvl>("getProByLvl");
 
 // How well the player is known, and the jobs that make him so.
 class Renown : public GuoZhanPage {
  public:
   explicit Renown(rongyaoguozhanUI& window) : GuoZhanPage(window) {
+    ui.figure->addChild(clip_);
+    clip_->setPosition(85, 65);
+    ui.but_wh->clickHandler = on<&Renown::preview>();
     ui.but_queding->clickHandler = on<&Renown::rise>(this);
     ui.list_xz->renderHandler = on(this, [this](UIBase3D* cell, int row) {
       static_cast<rongyaoguozhanList_xzUI*>(cell)->go->clickHandler = on<&Renown::work>(this, row);
@@ -31,16 +62,13 @@ class Renown : public GuoZhanPage {
     SendEvent(Peaks::asks, Peaks::jobs);
   }
   void show() override {
-    constexpr int inStage = 4;
     Growth::Step next = Growth::renown();
     int level = own().weiMingLvl;
     Value now = Growth::renownRow(level), then = Growth::renownRow(next.level);
     const std::string rate = now["base_rate"].s();
     ui.fame->setText(now.none() ? ErrorUtil::get("peaks.fame")
                                 : now["show_name"].s() + (rate.empty() ? "" : "　" + rate + "%"));
-    Value lit = Value::list();
-    for (int i = 0; level && i <= (level - 1) % inStage; ++i) lit.push(true);
-    ui.stars->setArray(lit);
+    showStage(level);
     ui.points->setText(next.level ? ErrorUtil::get("peaks.points", next.has, next.needs)
                                   : ErrorUtil::get("peaks.top", own().weiMing));
     ui.weiwangtiao->setValue(next.level ? next.part() : 1);
@@ -81,6 +109,28 @@ class Renown : public GuoZhanPage {
     }
     ui.list_xz->setArray(rows);
   }
+  // Four levels make a stage.
+  void showStage(int level) {
+    constexpr int stars = 4;
+    const int stage = (level + stars - 1) / stars;
+    const std::vector<std::string>& names = ErrorUtil::getArray("peaks.stages");
+    ui.stage->setText(stage && size_t(stage) <= names.size() ? names[size_t(stage - 1)] : "");
+    clip_->setVisible(stage);
+    if (stage) clip_->setSourcedata(AnCategory::NEIGUAN, "dl_" + std::to_string(stage));
+    Value rows = Value::list();
+    for (int i = 0; i < stars; ++i)
+      rows.push(Value::object({{"lit", Value::object({{"visible", level && i <= (level - 1) % stars}})}}));
+    ui.stars->setArray(rows);
+  }
+  // What the lowest levels take.
+  static void preview() {
+    constexpr int most = 11;
+    std::string text;
+    for (int level = 1; level <= most && !Growth::renownRow(level).none(); ++level)
+      text += (text.empty() ? "" : "<br>") + Growth::renownRow(level)["show_name"].s() + "　" +
+              Growth::renownRow(level)["weiwang_value"].s();
+    App::tip->show(text);
+  }
   void work(int row) {
     lead(Definitions::getJson("guojia_task")[ui.list_xz->getItem(row)["id"].s()]["npcid"], {});
   }
@@ -90,6 +140,7 @@ class Renown : public GuoZhanPage {
     Growth::renown().ready() ? SendEvent(Peaks::rises) : ErrAlert::AlertCode(tooFew);
   }
 
+  const Ref<GameClip2D> clip_ = make<GameClip2D>();
   Ref<Counted> glow_;
   int fame_ = 0;
 };

@@ -8,6 +8,7 @@
 #include "features/peaks/GuoZhanPage.h"
 #include "game/ErrAlert.h"
 #include "widgets/Countdown.h"
+#include "widgets/Purse.h"
 
 namespace {
 
@@ -15,6 +16,7 @@ namespace {
 class Shop : public GuoZhanPage {
  public:
   explicit Shop(rongyaoguozhanUI& window) : GuoZhanPage(window) {
+    Purse::follow(*ui.lab_yuanbao1, MoneyUtil::Yuanbao);  // some goods cost that
     ui.but_shuaxin->clickHandler = on<&Shop::refresh>(this);
     ui.list_shenmi->renderHandler = on(this, [this](UIBase3D* cell, int row) {
       static_cast<rongyaoguozhanList_shenmiUI*>(cell)->buy->clickHandler = on<&Shop::buy>(this, row);

@@ -19,12 +19,14 @@ class Today : public GuoZhanPage {
     for (auto [id, war] : Definitions::getJson("guojia_activi").items()) {
       Hours hours = Hours::of(war["refresh"], war["activi_time"][0], war["activi_time"][1]);
       if (!hours.today()) continue;
-      rows.push(Value::object({{"id", std::string(id)},
-                               {"title", war["name"]},
-                               {"lab_kqsj", hours.text()},
-                               {"lab_tj", war["des"]},
-                               {"prizes", war["reward"]},
-                               {"but_jrhd", Value::object({{"disabled", hours.now() < 0}})}}));
+      rows.push(Value::object(
+          {{"id", std::string(id)},
+           {"img_ditu", war["img"].none() ? Value(false) : "png.rongyaoguozhan.renwu." + war["img"].s()},
+           {"title", war["name"]},
+           {"lab_kqsj", hours.text()},
+           {"lab_tj", war["des"]},
+           {"prizes", war["reward"]},
+           {"but_jrhd", Value::object({{"disabled", hours.now() < 0}})}}));
     }
     ui.list_renwu->setArray(rows);
     ui.nothing->setVisible(!rows.size());
