@@ -29,7 +29,8 @@ const EventNames names = EventNames()
                              .also("isShowSpecialRingReceive", upDateTejie)
                              .also("setCangkubag", UPDATE_AFTER_ITEMCHANGE)
                              .also("fubenfubendata", UPDATE_AFTER_ITEMCHANGE)
-                             .also("updateBagItemNum", UPDATE_AFTER_ITEMCHANGE);
+                             .also("updateBagItemNum", UPDATE_AFTER_ITEMCHANGE)
+                             .also("r_wakuangci", UPDATE_AFTER_ITEMCHANGE);
 
 constexpr int fewCells = 35;  // that every bag has
 

@@ -18,6 +18,12 @@ Battlefield& Battlefield::now() {
 
 namespace {
 
+const EventNames names = EventNames()
+                             .also("zhenying_join", into_Battlefield)
+                             .also("wulin_join", into_Battlefield)
+                             .also("mofang_join", into_Battlefield)
+                             .also("S_jiangShi", into_Battlefield);
+
 constexpr int betting = 35000, camps = 34000;  // in the first, 801105 tells of other things
 
 class BattlefieldControl : public BaseControl {

@@ -38,6 +38,10 @@ Told<MoBaiVo>& now = GlobalVar::fresh(Told<MoBaiVo>(worshipChanged, Telling::tod
 constexpr Event<int> moBaiRaise{"moBaiRaise"};            // 0 for gold and luck, 1 for ingots
 constexpr Event<int> S_moBaiChengZhu{"S_moBaiChengZhu"};  // 1 bows, 0 scoffs
 constexpr Event<bool> moBaiRaised{"moBaiRaised"};
+const EventNames names = EventNames()
+                             .also("updateMoBaiRenShu", worshipChanged)
+                             .does("S_moBaiRefreshAward", [] { SendEvent(moBaiRaise, 0); })
+                             .does("S_moBaiShiBei", [] { SendEvent(moBaiRaise, 1); });
 
 using Worship::table, Worship::hours, Worship::times, Worship::top;
 int amount(int step) { return Worship::amount(step, own().worldLevel); }
