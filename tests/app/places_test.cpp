@@ -487,6 +487,9 @@ TEST_F(Visitor, doesWhatASlipWants) {
   tap("揭下");  // and he is on his way
   ASSERT_TRUE(until([&] { return !in(city); })) << texts();
   EXPECT_EQ(me["scene"].i(), slip().row()["extend"]["clound"].i());
+  EXPECT_TRUE(until([] { return HookDataControl::prey() > 0; }));
+  HookDataControl::current->startHook();
+  EXPECT_GT(HookDataControl::prey(), 0);  // he stays after them
   ASSERT_TRUE(fight([&] { return slip().tState == TaskConfig::DELIVER; })) << texts();
   const int learnt = slip().row()["award"]["goods"]["award_num"][0].i();
   tap("btn_feixie");  // he walks to the captain by himself, which takes him long
