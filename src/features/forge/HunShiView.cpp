@@ -1,6 +1,9 @@
 #include <fmt/format.h>
 
+#include <algorithm>
+
 #include "data/ItemUtil.h"
+#include "data/MoneyUtil.h"
 #include "data/table/Soundconfig.h"
 #include "data/table/Tables.h"
 #include "data/text/ColorUtil.h"
@@ -11,11 +14,13 @@
 #include "game/Feature.h"
 #include "game/RedDot.h"
 #include "layout/zb_hunshiUI.h"
+#include "shop/Shop.h"
 #include "tips/TooTipsUtil.h"
 #include "ui/stage/App.h"
 #include "widgets/Basebox.h"
 #include "widgets/PageUIControl.h"
 #include "widgets/Rest.h"
+#include "widgets/onTap.h"
 
 using namespace SequenceUtil;
 using SoulStones::kinds, SoulStones::places;
@@ -33,8 +38,8 @@ const std::string& nameOf(int place) {
   return ErrorUtil::getArray(parts)[size_t(body[place].part)];
 }
 
-// Stones of a kind look alike, so each says how good it is. The buttons of the page do all there is to do.
-class StoneSlot : public Basebox {
+// Stones of a kind look alike, so each says how good it is.
+class StoneSlot : public MovingSlot {
  public:
   StoneSlot() {
     isShowTipsBut = false;
@@ -64,10 +69,14 @@ class HunShiView : public zb_hunshiUI, public ForgePage {
       detail_ = 0;
       follow();
     });
-    for (int kind = 1; kind <= kinds; ++kind) {
-      slots_[kind]->tipHandler = nullptr;
+    for (int kind = 1; kind <= kinds; ++kind)
       slots_[kind]->clickHandler = on<&HunShiView::toggle>(this, kind);
-    }
+    onTap(*bag, on<&HunShiView::choose>(this));
+    but_buy->clickHandler = on<&HunShiView::showGoods>(this);
+    goods->renderHandler = on([](UIBase3D* cell, int index) {
+      static_cast<zb_hunshiGoodsUI*>(cell)->buy->clickHandler =
+          on([index] { Shop::offer(Shop::goods(Shop::stones)[size_t(index)]); });
+    });
     btn_huishou1->clickHandler = on(this, [this] { toggle(detail_); });
     but_2->clickHandler = on<&HunShiView::raise>(this);
     but_sj->clickHandler = on<&HunShiView::raiseAll>(this);
@@ -80,7 +89,8 @@ class HunShiView : public zb_hunshiUI, public ForgePage {
   bool picks() const override { return false; }
   void setEqvo(EquipVO&) override {}
   void setData() override {
-    detail_ = 0;
+    detail_ = 0, sells_ = false;
+    but_buy->setVisible(!Shop::goods(Shop::stones).empty());
     if (parts->selectedIndex() < 0) parts->setSelectedIndex(0);
     follow();
   }
@@ -143,7 +153,7 @@ class HunShiView : public zb_hunshiUI, public ForgePage {
     constexpr uint32_t enough = ColorUtil::good, tooFew = ColorUtil::danger;
     GemVO* stone = SoulStones::inlaid(place(), detail_);
     if (!stone) detail_ = 0;
-    pages->setSelectedIndex(detail_ ? 1 : 0);
+    pages->setSelectedIndex(detail_ ? one : sells_ ? sold : carried);
     if (!stone) return;
     int next = SoulStones::next(*stone);
     var_item1->setDataSource(Value(Ref<GemVO>(stone)));
@@ -161,44 +171,64 @@ class HunShiView : public zb_hunshiUI, public ForgePage {
     xinshi2->setText(then->name);
     tell(*then, *lab_3, *lab_4);
   }
+  // Those that a mall sells, if it has any.
+  void showGoods() {
+    sells_ = !sells_, detail_ = 0;
+    Value rows = Value::list();
+    for (const ShopVo& good : Shop::goods(Shop::stones))
+      rows.push(Value::object({{"item", good.cid()},
+                               {"title", good.name},
+                               {"money", MoneyUtil::showMoneyIcon(good.MoneyType)},
+                               {"price", good.money}}));
+    goods->setArray(rows);
+    follow();
+    if (sells_) SendEvent(EventControl::s_shenmilist, int(Shop::stones));  // some are sold out today
+  }
+
   static void tell(const GemVO& stone, UILabel& name, UILabel& value) {
-    const Value gives = TooTipsUtil::getNeedProArr(stone.property, -1);
+    constexpr size_t innerPower = 19;
+    std::vector<int> property = stone.property;
+    if (std::ranges::count(property, 0) == std::ssize(property)) {  // then it gives only that
+      property.resize(innerPower + 1);
+      property[innerPower] = stone.neigong[own().faction - 1].i();
+    }
+    const Value gives = TooTipsUtil::getNeedProArr(property, -1);
     const Value& last = gives[gives.size() - 1];
     name.setText(last["name"].s());
     value.setText(last["value"].s());
   }
 
-  // A stone at a place, by the realm's answer.
-  void put(SimpleMsg& m, Flourish::Kind kind) {
-    constexpr int moved = 9;
-    int seq = m.readInt(), cid = m.readInt();
-    if (GetType(seq) != hunshi || seq - hunshi <= 10 || seq - hunshi > places * 10 + kinds) return;
-    auto stone = make<GemVO>(cid);
-    stone->id = seq, stone->bind = true;
-    ItemDataManager::put(stone, moved);
-    int at = (seq - hunshi) / 10, which = (seq - hunshi) % 10;
+  void light(Flourish::Kind kind, int seq) {
+    const int at = (seq - hunshi) / 10, which = (seq - hunshi) % 10;
     if (!scene() || at != place() || which < 1 || which > kinds) return;
     Flourish::play(*slots_[which], kind);
     App::sound(Soundconfig::regok);
   }
 
+  static bool mayUse(int stone) {  // else the player reads what is missing
+    constexpr int rebirth = 100521;
+    const int needs = SoulStones::requirement(stone);
+    if (SoulStones::mayUse(stone)) return true;
+    ErrAlert::Alert(needs > 1000 ? ErrorUtil::get(rebirth, needs % 1000)
+                                 : ErrorUtil::get("item.level", ItemUtil::levelText(needs)));
+    return false;
+  }
+
   void raise() {
-    constexpr int top = 10196, rebirth = 100521, tooFew = 1019612;
+    constexpr int top = 10196, tooFew = 1019612;
     const GemVO* stone = SoulStones::inlaid(place(), detail_);
     if (!stone) return;
-    int next = SoulStones::next(*stone), needs = SoulStones::requirement(next);
+    const int next = SoulStones::next(*stone);
     if (!next) return ErrAlert::AlertCode(top);
-    if (!SoulStones::mayUse(next))
-      return needs > 1000 ? ErrAlert::Alert(ErrorUtil::get(rebirth, needs % 1000))
-                          : ErrAlert::Alert(ErrorUtil::get("item.level", ItemUtil::levelText(needs)));
+    if (!mayUse(next)) return;
     if (!SoulStones::suffices(*stone)) return ErrAlert::AlertCode(tooFew);
     raiseOne(stone->id);
   }
   void raiseOne(int seq) {
-    ask(100312, seq).then(on(this, [this, button = Request::button()](SimpleMsg& m) {
-      put(m, Flourish::risen);
-      rest(button.get());
-    }));
+    SoulStones::raise(seq, on(this, [this, button = Request::button()](int seq) {
+                        light(Flourish::risen, seq);
+                        rest(button.get());
+                      }));
   }
   void raiseAll() {
     constexpr int none = 210094;
@@ -208,17 +238,28 @@ class HunShiView : public zb_hunshiUI, public ForgePage {
         any = true, raiseOne(stone->id);
     if (!any) ErrAlert::AlertCode(none);
   }
+  // A stone of the bag takes its place at once, whether it is the best or not.
+  void choose(int index) {
+    auto* stone = bag->getItem(index).native<GemVO>();
+    const int id = stone ? Value(stone->cid).i() : 0;
+    if (!id || asks(100311) || !mayUse(id)) return;
+    const GemVO* there = SoulStones::inlaid(place(), id / 10 % 10);
+    if (there && Value(there->cid).i() >= id) return ErrAlert::AlertCode("forge.noBetter");
+    SoulStones::inlay(place(), stone->id, on<&HunShiView::light>(this, Flourish::lit));
+  }
   void inlay() {
     constexpr int none = 210093;
     bool any = false;
     for (int kind = 1; kind <= kinds; ++kind)
       if (const GemVO* stone = SoulStones::better(place(), kind)) {
         any = true;
-        ask(100311, place(), stone->id).then(on(this, [this](SimpleMsg& m) { put(m, Flourish::lit); }));
+        SoulStones::inlay(place(), stone->id, on<&HunShiView::light>(this, Flourish::lit));
       }
     if (!any) ErrAlert::AlertCode(none);
   }
 
+  enum Page { carried, one, sold };  // beside the place of the body
+  bool sells_ = false;
   const Ref<PageUIControl> pages_ = make<PageUIControl>(*bag);
   const Ref<slotUI> slots_[kinds + 1] = {nullptr, stone1, stone2, stone3, stone4, stone5, stone6};
   Ref<Counted> glows_[kinds + 1];

@@ -37,6 +37,25 @@ class SoulStoneControl : public BaseControl {
 };
 const Feature feature = Feature().data<SoulStoneControl>();
 
+Request& putsStone(Request& request, Handler<int> told) {
+  return request.then(on([told = std::move(told)](SimpleMsg& m) {
+    constexpr int moved = 9;
+    const int seq = m.readInt(), cid = m.readInt();
+    if (GetType(seq) != hunshi || seq - hunshi <= 10 ||
+        seq - hunshi > SoulStones::places * 10 + SoulStones::kinds)
+      return;
+    auto stone = make<GemVO>(cid);
+    stone->id = seq, stone->bind = true;
+    ItemDataManager::put(stone, moved);
+    told(seq);
+  }));
+}
+
+const EventNames names = EventNames()
+                             .does("s_hunshiadd", [](int place, int slot) { SoulStones::inlay(place, slot); })
+                             .does("s_hunshiup", [](int slot) { SoulStones::raise(slot); })
+                             .does("s_hunshiistrue", [](bool waits) { RedDot::set("zb_zhuzao.4", waits); });
+
 }  // namespace
 
 GemVO* SoulStones::inlaid(int place, int kind) {
@@ -75,6 +94,13 @@ GemVO* SoulStones::better(int place, int kind) {
     if (idOf(*stone) > (best ? idOf(*best) : there ? idOf(*there) : 0)) best = stone;
   }
   return best;
+}
+
+Request& SoulStones::inlay(int place, int slot, Handler<int> told) {
+  return putsStone(ask(100311, place, slot), std::move(told));
+}
+Request& SoulStones::raise(int slot, Handler<int> told) {
+  return putsStone(ask(100312, slot), std::move(told));
 }
 
 bool SoulStones::waits(int place) {

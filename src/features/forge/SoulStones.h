@@ -1,5 +1,6 @@
 #pragma once
 #include "data/record/EquipVO.h"
+#include "game/Request.h"
 
 // Soul stones: each of ten places of the body holds one of each of six kinds, and three of a kind make the
 // next one. Places and kinds count from 1. What lies where, and the tables, decide.
@@ -18,5 +19,9 @@ bool suffices(const GemVO& stone, bool whole = true);
 bool canRise(const GemVO& stone, bool whole = true);  // and the own level allows it
 GemVO* better(int place, int kind);                   // the best of the bag, if it beats what is inlaid
 bool waits(int place);                                // something can be done there
+
+// Both ask the server, and tell in which slot (see SequenceUtil) another stone lies now.
+Request& inlay(int place, int slot, Handler<int> told = {});  // that of the bag
+Request& raise(int slot, Handler<int> told = {});             // that is inlaid there
 
 }  // namespace SoulStones
