@@ -302,3 +302,42 @@ TEST_F(Smith, theBestStonesGoIntoTheirPlacesAndWhatTheyReplaceComesBack) {
   EXPECT_TRUE(until([] { return getVobyseq(bag) && getVobyseq(bag)->cid == "320000020"; }));
   EXPECT_GT(Character::power(role()), power);
 }
+
+// The one that he taps, be it the smaller one.
+TEST_F(Smith, aTapInlaysThatVeryStone) {
+  constexpr int bag = SequenceUtil::hunshicang + 1, slot = 12011, red = 320000010;
+  enter({{bag, red, 2}, {bag + 1, red + 1}}, 4);
+  auto& page = this->page<zb_hunshiUI>();
+  tap(*page.bag->getCell(0));
+  EXPECT_TRUE(until([] { return getVobyseq(slot) && getVobyseq(slot)->cid == std::to_string(red); }));
+  pass(100);
+  tap(*page.bag->getCell(0));
+  EXPECT_EQ(ErrAlert::lastStr, ErrorUtil::get("forge.noBetter"));
+}
+
+// It knows pieces by where they lie, and its deeds are seen at once like those of the pages.
+TEST_F(Smith, aScriptDoesWhatThePagesDo) {
+  constexpr int stones = SequenceUtil::hunshicang + 1;
+  add(R"({"item": {"102101001": {"name": "剑", "part": 1, "job": 1, "lvl": 10, "level_num": 12, "zhul_num": 10,
+                                  "property": [100]}},
+          "equip_refine": {"1": {"item_num": 1, "copper": 1, "rate": 100}},
+          "equip_zhuling": {"1": {"lingli": 100, "lingli_return": 80}}})");
+  role().set("spirit", 150);
+  enter({{10001, sword}, {20001, stone, 5}, {stones, 320000010}});
+  std::string taken;
+  EventControl::bus.pushMeagss("bag_item_is_the_grey",
+                               on([&](const Values& told) { taken += told[0].s() + told[1].s() + " "; }));
+  auto say = [](const char* name, Values what) { EventControl::bus.SendEvent(name, std::move(what)); };
+  const Value piece = Value::object({{"seq", 10001}, {"cid", sword}});
+  say("clickBagEquip", {Ref<DragVO>(getVobyseq(10001))});
+  EXPECT_EQ(page<zb_qianghUI>().stage->title->text(), "剑");
+  EXPECT_EQ(taken, "10001true ");
+  say("s_regeq", {piece});
+  EXPECT_TRUE(until([] { return state(10001) == "+1 11 open"; }));
+  say("sendzhulingup", {piece});
+  EXPECT_TRUE(until([] { return dynamic_cast<EquipVO&>(*getVobyseq(10001)).jianding() == 1; }));
+  say("s_hunshiadd", {1, stones});
+  EXPECT_TRUE(until([] { return getVobyseq(12011); }));
+  say("eqpanel_update", {false});
+  EXPECT_FALSE(window->pack_panel->visible());
+}

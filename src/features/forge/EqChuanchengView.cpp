@@ -4,7 +4,6 @@
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/MessageAlert.h"
-#include "item/Forged.h"
 #include "layout/zb_chuancUI.h"
 #include "widgets/Purse.h"
 
@@ -82,22 +81,21 @@ class EqChuanchengView : public zb_chuancUI, public ForgePage {
     const EquipVO *source = Forge::piece(source_), *target = Forge::piece(target_);
     if (!source || !target) return ErrAlert::AlertCode(missing);
     if (!fit(*source, *target) || !MoneyUtil::haveAllMoney(price(*target))) return;
-    Forge::ask(101118, target_, Value(source_.cid).i(), source_.seq)
-        .then(on(this, [this, from = source_, to = target_] {
-          if (Forge::piece(from) && Forge::piece(to)) Forged::ccreturn(from.seq, to.seq);
-          if (source_ != from || target_ != to) {
-            if (!source_.cid.empty() || !target_.cid.empty()) return;  // he is at something else
-          }
-          source_ = target_ = {};
-          done_ = to;
-          show();
-          if (scene()) {
-            auto& middle = dynamic_cast<ForgeStage&>(*stage);
-            middle.flash(Flourish::won);
-            middle.rise("");
-          }
-          changed();
-        }));
+    Forge::handOn(source_, target_, on<&EqChuanchengView::isSuccess>(this, source_, target_));
+  }
+  void isSuccess(const ItemAt& from, const ItemAt& to) {
+    if (source_ != from || target_ != to) {
+      if (!source_.cid.empty() || !target_.cid.empty()) return;  // he is at something else
+    }
+    source_ = target_ = {};
+    done_ = to;
+    show();
+    if (scene()) {
+      auto& middle = dynamic_cast<ForgeStage&>(*stage);
+      middle.flash(Flourish::won);
+      middle.rise("");
+    }
+    changed();
   }
 
   ItemAt source_, target_, done_;  // the last one: what has just received its stars

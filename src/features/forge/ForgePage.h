@@ -1,6 +1,5 @@
 #pragma once
-#include "data/record/EquipVO.h"
-#include "game/Request.h"
+#include "features/forge/Deeds.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
 #include "layout/forge_stageUI.h"
@@ -24,18 +23,6 @@ class ForgePage {
 };
 
 namespace Forge {
-
-// What lies there, if it is still of that kind; null: it has gone.
-inline EquipVO* piece(const ItemAt& at) {
-  auto* there = dynamic_cast<EquipVO*>(ItemDataManager::getVobyseq(at.seq));
-  return there && there->cid == at.cid ? there : nullptr;
-}
-
-// A request about it: its id, its place, and what else there is to say.
-template <class... Fields>
-Request& ask(int request, const ItemAt& at, const Fields&... fields) {
-  return ::ask(request, Value(at.cid).i(), at.seq, fields...);
-}
 
 // What it gives now, as the `Stat`s of a list, and how much more after a step.
 Value gains(const EquipVO& piece, int reglvl, int jianding);

@@ -7,7 +7,6 @@
 #include "features/forge/ForgePage.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
-#include "item/Forged.h"
 #include "layout/zb_qianghUI.h"
 #include "shop/Needed.h"
 #include "shop/Shop.h"
@@ -98,25 +97,21 @@ class RefineView : public OnePiece<zb_qianghUI> {
     bool safe = xuanze->selected();
     if (safe && !MoneyUtil::haveyb(next["gold"].i())) return;
     if (!xuanze1->selected() && !stones_->enough()) return;
+    const std::string before = piece->reglvl() ? "+" + std::to_string(piece->reglvl()) : "";
+    auto forgereturn = [this, at = piece_, safe, places = piece->regnum, before](bool ok) {
+      const EquipVO* piece = Forge::piece(at);
+      const bool closes = !safe && piece && piece->regnum < places;
+      const Outcome told = ok ? won : closes ? closed : failed;
+      if (waits())
+        middle().then(on<&RefineView::tell>(this, told, before));
+      else
+        say(told);  // the page shows something else by now
+    };
     middle().breathe();
-    Forge::ask(101101, piece_, int(safe))
-        .then(on(this, [this, at = piece_, safe](SimpleMsg& m) { forgereturn(at, m.readInt(), safe); }))
-        .orElse(on(this, [this] {
-          middle().end();
-          follow();
-        }));
-  }
-  void forgereturn(const ItemAt& at, bool ok, bool safe) {
-    const EquipVO* piece = Forge::piece(at);
-    std::string before = piece && piece->reglvl() ? "+" + std::to_string(piece->reglvl()) : "";
-    const int places = piece ? piece->regnum : 0;
-    if (piece) Forged::regreturn(at.seq, ok);
-    const bool closes = !safe && piece && piece->regnum < places;
-    const Outcome told = ok ? won : closes ? closed : failed;
-    if (waits())
-      middle().then(on<&RefineView::tell>(this, told, before));
-    else
-      say(told);  // the page shows something else by now
+    Forge::enhance(piece_, safe, on(this, forgereturn)).orElse(on(this, [this] {
+      middle().end();
+      follow();
+    }));
   }
   enum Outcome { won, failed, closed };  // a place of the piece, too
   void tell(Outcome told, const std::string& before) {
@@ -145,14 +140,10 @@ class RefineView : public OnePiece<zb_qianghUI> {
 
   void open() {
     if (!Forge::piece(piece_) || middle().rests() || (!xuanze1->selected() && !stones_->enough())) return;
-    Forge::ask(101108, piece_).then(on(this, [this, at = piece_] {
-      EquipVO* piece = Forge::piece(at);
-      if (!piece) return;
-      ++piece->regnum;
-      ItemDataManager::refresh(at.seq);
-      if (scene() && piece_.seq == at.seq) middle().flash(Flourish::lit);
-      changed();
-    }));
+    Forge::openPlace(piece_, on(this, [this, at = piece_] {
+                       if (scene() && piece_.seq == at.seq) middle().flash(Flourish::lit);
+                       changed();
+                     }));
   }
 
   const Ref<Needed> stones_ = make<Needed>(*stone, *stoneHave);

@@ -47,12 +47,6 @@ class InfusionView : public OnePiece<zb_zhulingUI> {
     bar_cj->setValue(double(piece->jianding()) / piece->maxzhul);
     yongyou->setText(std::to_string(spirit()));
   }
-  void becomes(const ItemAt& at, int level) {
-    EquipVO* piece = Forge::piece(at);
-    if (!piece) return;
-    piece->setJianding(level);
-    ItemDataManager::refresh(at.seq);
-  }
 };
 
 class ZhulingView : public InfusionView {
@@ -92,14 +86,13 @@ class ZhulingView : public InfusionView {
     if (piece->jianding() >= piece->maxzhul) return ErrAlert::AlertCode(top);
     if (const int missing = price(*piece) - spirit(); missing > 0)
       return Shop::supply(sand, missing, ErrorUtil::get(tooLittle));
-    Forge::ask(100256, piece_).then(on(this, [this, at = piece_, level = piece->jianding() + 1] {
-      const Value gave = gains->stats->array();
-      becomes(at, level);
-      if (!scene() || piece_.seq != at.seq) return;
-      follow();
-      middle().flash(Flourish::risen);
-      gives().rise(middle().localToGlobal({middle().width(), middle().height() / 2}), gave);
-    }));
+    Forge::infuse(piece_, on(this, [this, at = piece_] {
+                    if (!scene() || piece_.seq != at.seq) return;
+                    const Value gave = gains->stats->array();
+                    follow();
+                    middle().flash(Flourish::risen);
+                    gives().rise(middle().localToGlobal({middle().width(), middle().height() / 2}), gave);
+                  }));
   }
   static constexpr int sand = 210200108;
   void buy() {
@@ -134,7 +127,7 @@ class ZhulingBackView : public InfusionView {
     const EquipVO* piece = Forge::piece(piece_);
     if (!piece) return;
     if (!piece->jianding()) return ErrAlert::AlertCode(nothing);
-    Forge::ask(100257, piece_).then(on<&ZhulingBackView::becomes>(this, piece_, 0));
+    Forge::drain(piece_);
   }
 };
 
