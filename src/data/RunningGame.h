@@ -26,7 +26,9 @@ class RunningGame {
   virtual bool disablePay() { return false; }
 
   virtual void Alert(const std::string& text) {}  // a floating notice
-  virtual void Open(std::string_view window, int tab = 0) {}
+  // A window that takes one is told what it is about, and that control of it is tapped for the player.
+  virtual void Open(std::string_view window, int tab = 0, const Value& about = {},
+                    std::string_view control = {}) {}
   virtual void showMoney(int missing) {}  // offers to buy ingots
   virtual void Fly(const AutoRouteVO& target, int mode, bool isNeedJiHuoTeJie) {}
 

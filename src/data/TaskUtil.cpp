@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include <cctype>
+
 #include "base/Pattern.h"
 #include "base/Text.h"
 #include "base/Type.h"
@@ -112,12 +114,18 @@ void TaskUtil::followIn(const std::string& text, const std::string& link) {
 
 void TaskUtil::go(std::string_view way, bool flies) {
   enum { window, toThing, toCell };
+  if (way.find('(') != way.npos) return exeStr(way);
   auto fields = split(way, ",");
   auto field = [&](size_t index) { return index < fields.size() ? number(fields[index]) : 0; };
   if (fields.size() < 2) return;
+  const Value about = fields.size() > 3 ? Value(field(3)) : Value();
+  if (!std::isdigit(uint8_t(way[0]))) {
+    const bool tabsAreShelves = fields[0] == "baozang";
+    return RunningGame::get().Open(fields[0], field(2), tabsAreShelves ? Value(field(2)) : about, fields[1]);
+  }
   Route target;
   switch (field(0)) {
-    case window: return RunningGame::get().Open(fields[1], field(2));
+    case window: return RunningGame::get().Open(fields[1], field(2), about);
     case toThing: target = getAutoVoByid(field(1), field(2)); break;
     case toCell: target = AutoRouteVO{.sceneId = field(1), .cell = Point{double(field(2)), double(field(3))}};
   }

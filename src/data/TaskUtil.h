@@ -31,7 +31,8 @@ void follow(const std::string& link);
 //   label->linkHandler = on([text](const std::string& link) { TaskUtil::followIn(text, link); });
 void followIn(const std::string& text, const std::string& link);
 // The way that a table names: "0,window,tab" opens that, "1,scene,thing" leads to that one and "2,scene,x,y"
-// to a cell, flying or on foot.
+// to a cell, flying or on foot. "0,shangcheng,2,210200092" offers that thing there, "0,baozang,1,3" shows
+// that shelf. Some tables write the same as "window,control,tab,thing", or as a text to be followed.
 void go(std::string_view way, bool flies = true);
 std::vector<std::string> getOpenVo(std::string_view text);  // window, tab, window, tab ...
 

@@ -7,6 +7,7 @@
 #include "game/UIopenManager.h"
 #include "game/UserData.h"
 #include "net/MobileConfig.h"
+#include "ui/UIButton.h"
 
 // What the rules may ask of the running game.
 struct Playing : RunningGame {
@@ -25,7 +26,10 @@ struct Playing : RunningGame {
   void Fly(const AutoRouteVO& target, int mode, bool) override {
     SendEvent(EventControl::player_fly, target, mode);
   }
-  void Open(std::string_view window, int tab) override {
-    UIopenManager::Open({.type = std::string(window), .index = tab});
+  void Open(std::string_view window, int tab, const Value& about, std::string_view control) override {
+    UIopenManager::Open({.type = std::string(window), .index = tab, .tag = about});
+    if (control.empty() || !UIopenManager::isOpen(window)) return;
+    auto* button = dynamic_cast<UIButton*>(UIopenManager::getDiaog(window)->getComp(control));
+    if (button && button->visible() && !button->disabled()) button->clickHandler({});
   }
 };

@@ -27,8 +27,10 @@ struct Game : testing::Test, RunningGame {
   Siege siege() override { return city; }
   bool isFirstPayed() override { return paid; }
   void Alert(const std::string& text) override { asked.push_back(text); }
-  void Open(std::string_view window, int tab) override {
+  void Open(std::string_view window, int tab, const Value& about, std::string_view control) override {
     asked.push_back(std::string(window) + ":" + std::to_string(tab));
+    if (!about.none()) asked.back() += " " + about.s();
+    if (!control.empty()) asked.back() += " " + std::string(control);
   }
   void showMoney(int missing) override { asked.push_back("buy " + std::to_string(missing)); }
   void Fly(const AutoRouteVO& to, int, bool) override {

@@ -71,6 +71,13 @@ TEST_F(Fisher, fetchesAllThatHeFoundThoughHeTapsAgainOnASlowLine) {
   EXPECT_NE(ErrAlert::lastStr, ErrorUtil::get(-1403));
 }
 
+TEST_F(Fisher, comesToTheShelfThatALinkNames) {
+  UIopenManager::Open({.type = "baozangduihuan", .index = 3, .action = MenuParams::OPEN});
+  auto* shop = dynamic_cast<baozang_duihuanUI*>(View::shown(baozang_duihuanUI::path, *App::dialog));
+  ASSERT_TRUE(shop);
+  EXPECT_EQ(shop->tabs->selectedIndex(), 3);
+}
+
 TEST_F(Fisher, exchangesPointsForWhatIsForHisLevel) {
   constexpr int boxes = 2, spring = 210400003;
   auto& shop = page<baozang_duihuanUI>(Draw::exchange);

@@ -1,8 +1,11 @@
+#include "data/TaskUtil.h"
 #include "game/MessageAlert.h"
+#include "game/Playing.h"
 #include "item/Owner.h"
 #include "layout/shangchengUI.h"
 #include "shop/Shop.h"
 #include "support/Screen.h"
+#include "widgets/Quantity.h"
 
 namespace {
 
@@ -56,4 +59,18 @@ TEST_F(Mall, hasAMerchantWhoseGoodsChange) {
   tap(*MessageAlert::Instance().but_1);
   EXPECT_TRUE(until([&] { return window().lab_cs->text() == "换一批：20元宝"; }));
   EXPECT_TRUE(until([] { return own().yb == 990; }));
+}
+
+// A way names a thing, and he is asked at once how many.
+TEST_F(Mall, offersWhatAWayLeadsTo) {
+  constexpr int stone = 320000010;
+  App::dialog->closeAll();
+  Playing playing;
+  RunningGame::set(&playing);
+  TaskUtil::go("0,shangcheng,2," + std::to_string(stone));
+  RunningGame::set(nullptr);
+  EXPECT_EQ(window().tabs->selectedIndex(), 2);
+  ASSERT_TRUE(Quantity::isAsking());
+  EXPECT_EQ(dynamic_cast<quantityUI&>(*View::shown(quantityUI::path, *App::dialog)).title->text(),
+            Definitions::getItem(stone).name);
 }

@@ -17,12 +17,12 @@ class BaozangNewView : public baozhangUI {
     whileShown(baozangPage, on<&TabPane::open>(pane_.get()));
   }
 
-  // Who leads to the exchange says which shelf.
+  // Whoever leads to a shelf of the exchange says which.
   void setDataSource(const Value& shelf) override { shelf_ = shelf; }
 
  private:
   void appeared() override {
-    pane_->open(curIndex);
+    pane_->open(shelf_.none() ? curIndex : int(Draw::exchange));
     if (!shelf_.none() && pane_->shown()) pane_->shown()->setDataSource(std::exchange(shelf_, {}));
     SendEvent(s_baozangjilu);
     SendEvent(UPDATE_WISH);
