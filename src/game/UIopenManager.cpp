@@ -90,7 +90,9 @@ void place(const std::string& name, Dialog& dialog, bool newScreen) {
     if (!window->isPopup()) continue;
     if (std::ranges::count(rulesOf(other).left, name)) return pair(dialog, *window);
   }
-  if (!paired.erase(name) && !newScreen) return;
+  const bool wasPaired = paired.erase(name);
+  if (wasPaired && rules.follows) return App::dialog->close(&dialog);
+  if (!wasPaired && !newScreen) return;
   Point from{dialog.x(), dialog.y()};
   dialog.place();
   Point middle{dialog.x(), dialog.y()};
@@ -100,7 +102,10 @@ void place(const std::string& name, Dialog& dialog, bool newScreen) {
 
 void placeAll(bool newScreen) {
   for (const auto& [name, dialog] : DialogDic)
-    if (dialog->isPopup()) place(name, *dialog, newScreen);
+    if (dialog->isPopup())
+      place(name, *dialog, newScreen);
+    else
+      paired.erase(name);
 }
 void resized() { placeAll(true); }
 

@@ -36,6 +36,7 @@ struct WindowRules {
   bool module = false;  // leaves the frame of play as it is, and so does closing it
   // Whoever of these is open stands on its left.
   std::vector<std::string> left = {};
+  bool follows = false;  // closes with that one
   bool fixed = false;    // stays where it is when others come and go
   bool lasts = false;    // while it is open, no other window closes those that are
   bool anew = false;     // asked for again, it opens again, with its sound and its page

@@ -63,6 +63,7 @@ class ChengJiupanelView : public chengjiu_item1UI {
 
   void appeared() override {
     SendEvent(achievement_info);
+    UIopenManager::closeDialog("kaijie");  // which sells what the medal takes
     chosen_ = std::exchange(wanted, 0), current_ = 0;
     upDateChengjiu();
   }
