@@ -14,12 +14,12 @@ constexpr const char* effects[] = {"flourish-won", "flourish-failed", "flourish-
 // Nothing else updates what lies in the interface.
 class Light : public GameObject3D {
  public:
-  Light(Flourish::Kind kind, const Counted* kept) : kind(kind), isKept_(kept), kept_(kept) {
+  Light(const std::string& name, const Counted* kept) : name(name), isKept_(kept), kept_(kept) {
     App::timer.doFrameLoop(1, on<&Light::step>(this));
     step();
   }
 
-  const Flourish::Kind kind;
+  const std::string name;
 
   void end() {
     App::timer.clearTimer(on<&Light::step>(this));
@@ -30,7 +30,7 @@ class Light : public GameObject3D {
   void step() {
     if (isKept_ && !kept_) return end();
     if (!effect_ || (isKept_ && !effect_->parent())) {
-      effect_ = EffectUtil::getEffect(effects[kind]);
+      effect_ = EffectUtil::getEffect(name, !isKept_);
       if (!effect_) return end();
       addChild(effect_);
     }
@@ -43,27 +43,29 @@ class Light : public GameObject3D {
   Ref<Effect> effect_;
 };
 
-void add(UIBase3D& over, Flourish::Kind kind, const Counted* kept) {
+void add(UIBase3D& over, const std::string& name, const Counted* kept) {
   constexpr double drawnFor = 100;  // a control of that size
-  auto light = make<Light>(kind, kept);
+  const bool fits = name == effects[Flourish::glow];
+  auto light = make<Light>(name, kept);
   double width = over.width(), height = over.height();
   light->setPosition(width / 2, height / 2);
-  double scale = std::min(width, height) / drawnFor;
-  light->setScale(kind == Flourish::glow ? width / drawnFor : scale,
-                  kind == Flourish::glow ? height / drawnFor : scale, scale);
+  const bool isOurs = std::ranges::count(effects, name);  // others are as large as in the world
+  const double scale = isOurs ? std::min(width, height) / drawnFor : 1;
+  light->setScale(fits ? width / drawnFor : scale, fits ? height / drawnFor : scale, scale);
   over.addChild(light);
 }
 
 }  // namespace
 
-void Flourish::play(UIBase3D& over, Kind kind) {
+void Flourish::play(UIBase3D& over, Kind kind) { play(over, effects[kind]); }
+void Flourish::play(UIBase3D& over, const std::string& effect) {
   for (const Ref<Node3D>& child : std::vector(over.children()))
-    if (auto light = dynamic_cast<Light*>(child.get()); light && light->kind == kind) light->end();
-  add(over, kind, nullptr);
+    if (auto light = dynamic_cast<Light*>(child.get()); light && light->name == effect) light->end();
+  add(over, effect, nullptr);
 }
 
 Ref<Counted> Flourish::keep(UIBase3D& over, Kind kind) {
   auto kept = make<Counted>();
-  add(over, kind, kept);
+  add(over, effects[kind], kept);
   return kept;
 }

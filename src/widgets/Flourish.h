@@ -1,4 +1,6 @@
 #pragma once
+#include <string>
+
 #include "ui/UIBase3D.h"
 
 // Light over a control, as large as it: what the player did there has come out well, or badly. It is in
@@ -14,7 +16,8 @@ enum Kind {
   glow,    // something waits here, or is the best of all
 };
 
-void play(UIBase3D& over, Kind kind);  // once; from the beginning, if it plays there already
+void play(UIBase3D& over, Kind kind);                  // once; from the beginning, if it plays there already
+void play(UIBase3D& over, const std::string& effect);  // any other one of the game
 // Over and over, until the result is let go.
 [[nodiscard]] Ref<Counted> keep(UIBase3D& over, Kind kind = glow);
 

@@ -4,6 +4,7 @@
 #include "game/MessageAlert.h"
 #include "game/RedDot.h"
 #include "item/Owner.h"
+#include "layout/askedUI.h"
 #include "layout/jueseUI.h"
 #include "layout/yingxiongUI.h"
 #include "layout/zhuangzhiUI.h"
@@ -137,11 +138,30 @@ TEST_F(Master, asksSomebodyAlongOnce) {
   EXPECT_EQ(asked, 2);
 }
 
+TEST_F(Master, sendsHisHeroHomeAndCallsHimBack) {
+  expectWarning("没有被处理", true);  // what goes on around him
+  lead(6, 0);
+  Crowd& crowd = *realm->crowd;
+  crowd.enter(*realm->player(role()["id"].l()));
+  auto isThere = [&] { return std::ranges::count(crowd.all, Somebody::hero, &Somebody::kind) > 0; };
+  ASSERT_TRUE(isThere());
+  yingxiongUI& page = open();
+  for (bool comes : {false, true}) {
+    tap(*page.but_zhaohuan);
+    tap(*page.but_zhaohuan);  // he is impatient
+    EXPECT_TRUE(until([&] { return heroData.state == (comes ? HeroVO::fights : HeroVO::rests); }));
+    EXPECT_EQ(isThere(), comes);
+    pass(500);
+  }
+}
+
 TEST_F(Master, hasABetterHeroOnTheNextDay) {
   lead(1, 0);
   EXPECT_EQ(Hero::state(2), Hero::locked);
   Clock::advance(86'400'000);
   EXPECT_TRUE(until([] { return Hero::state(2) == Hero::ready; }, 20));
+  auto hint = [] { return dynamic_cast<askedUI*>(View::shown(askedUI::path, *App::dialog)); };
+  EXPECT_TRUE(until([&] { return hint() && hint()->wenzi->text().starts_with("英雄"); }, 20));
   yingxiongUI& page = open();  // it shows that one
   tap(*page.but_jh);
   EXPECT_TRUE(until([] { return heroData.pinj == 2; }));

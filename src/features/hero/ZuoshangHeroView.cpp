@@ -18,6 +18,7 @@ namespace {
 class ZuoshangHeroView : public UI3D {
  public:
   ZuoshangHeroView() {
+    now = this;
     rootui = view_;
     view_->head->setGray(true);
     view_->clickHandler = on([] { UIopenManager::Open({"hero"}); });
@@ -28,6 +29,9 @@ class ZuoshangHeroView : public UI3D {
     addToStage();
     refresh();
   }
+
+  inline static Weak<ZuoshangHeroView> now;
+  void setVis(bool visible) { view_->setVisible(visible && !heroData.isS.isZero()); }
 
  private:
   void place() {
@@ -56,5 +60,8 @@ class ZuoshangHeroView : public UI3D {
 };
 
 const Feature feature = Feature().hud<ZuoshangHeroView>();
+const EventNames names = EventNames().does("setherovis", [](bool visible) {
+  if (ZuoshangHeroView::now) ZuoshangHeroView::now->setVis(visible);
+});
 
 }  // namespace

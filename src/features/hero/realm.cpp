@@ -1,5 +1,6 @@
 // Heroes: each follows a player, strikes whom he strikes, falls, and is back after a while.
 #include <algorithm>
+#include <set>
 
 #include "base/Loop.h"
 #include "data/ItemUtil.h"
@@ -37,11 +38,19 @@ class Heroes : public Counted {
     if (!hero["grade"].i()) return;
     int64_t id = role["id"].l();
     Value& body = bodies_[id];  // also of one who lies somewhere: his time passes, see live()
-    if (hero["fell"].i() || hasFallen(body)) return;
+    if (hero["fell"].i() || hasFallen(body) || resting_.contains(id)) return;
     int hurt = body["hp"].i();
     body = bodyOf(role);
     if (hurt) body.set("hp", std::min(hurt, body["life"].i()));
     crowd_->accompany(id, body);
+  }
+
+  // At home, until he is called or his master has been away.
+  void rest(const Value& role, bool rests) {
+    const int64_t id = role["id"].l();
+    if (!rests) return void(resting_.erase(id)), follow(role);
+    resting_.insert(id);
+    crowd_->dismiss(idOf(role));
   }
 
   // Some of the people who stroll are not alone, either.
@@ -141,6 +150,7 @@ class Heroes : public Counted {
       Value role = crowd_->person(master);
       if (!role.has("kind") && !realm_.player(master)) {
         bodies_.erase(master);
+        resting_.erase(master);
         continue;
       }
       Value hero = role["hero"];
@@ -158,6 +168,7 @@ class Heroes : public Counted {
   Realm& realm_;
   const Ref<Crowd> crowd_;
   std::map<int64_t, Value> bodies_;  // by whom they follow
+  std::set<int64_t> resting_;        // likewise
 };
 
 int tellHero(Heroes& heroes, Character& me, Guest& guest, SimpleMsg& m) {
@@ -189,6 +200,14 @@ int changeClass(Heroes& heroes, Character& me, Guest& guest, SimpleMsg& m) {
   hero.set("faction", faction);
   guest.reply(m);
   heroes.follow(me.data);
+  return 0;
+}
+
+int rest(Heroes& heroes, Character& me, Guest& guest, SimpleMsg& m) {
+  const bool rests = m.readInt();
+  if (!me.data["hero"]["grade"].i()) return Refusal::useless;
+  guest.reply(m);
+  heroes.rest(me.data, rests);
   return 0;
 }
 
@@ -233,7 +252,8 @@ int raiseGrade(Heroes& heroes, Character& me, Guest& guest, SimpleMsg& m) {
 }
 
 constexpr std::pair<int, int (*)(Heroes& heroes, Character& me, Guest& guest, SimpleMsg& m)> requests[] = {
-    {100622, tellHero}, {100607, choose}, {100618, changeClass}, {100617, raiseLevel}, {100621, raiseGrade},
+    {100622, tellHero},   {100607, choose},     {100618, changeClass},
+    {100617, raiseLevel}, {100621, raiseGrade}, {100608, rest},
 };
 
 const Rules heroRules([](Realm& realm, const Ref<Crowd>& crowd) {
