@@ -136,6 +136,7 @@ class ShopControl : public BaseControl {
             ErrorUtil::get("shop.bought", ErrorUtil::get(bought), good.name, good.conts,
                            MoneyUtil::getMoneyStr(int64_t(good.money) * good.conts, good.MoneyType)));
       if (deal.use) use(std::to_string(good.cid()), good.conts);
+      if (good.isWingUpLvl) SendEvent(sendWingUpLvl);
       SendEvent(BangYuanShopReturn, good);
       deal.bought();
     }));
@@ -189,6 +190,7 @@ void buyInMall(const ShopVo& good, bool spills) { Shop::buy(good, {.spills = spi
 const EventNames names = EventNames().does("s_buy_shangcheng", buyInMall);
 
 const Feature feature = Feature().data<ShopControl>();
+const EventNames names = EventNames().also("updateXianGouCntFinish", BangYuanShopReturn);
 }  // namespace
 
 std::vector<ShopVo> Shop::goods(int tab) {

@@ -41,6 +41,7 @@ inline constexpr Event<int> s_shenmilist{"s_shenmilist"};  // asks for what a sh
 inline constexpr Event<int, std::vector<ShopVo>> updateBangYuanShangCheng{
     "updateBangYuanShangCheng"};                                          // that
 inline constexpr Event<ShopVo> BangYuanShopReturn{"BangYuanShopReturn"};  // it was bought
+inline constexpr Event<> sendWingUpLvl{"sendWingUpLvl"};                  // and the wings go on with it
 }  // namespace EventControl
 
 // Buying anything, anywhere: whoever misses something offers it.
