@@ -141,3 +141,18 @@ TEST_F(Compose, eightPiecesMakeARingAndADoubleTapOnlyOne) {
   tap(*window->but_ready);
   EXPECT_TRUE(window->about->text().starts_with("护命戒")) << window->about->text();
 }
+
+// A table may take any book for another one, and a script leads there.
+TEST_F(Compose, anyBookStandsForAnother) {
+  constexpr int wanted = 210301005, other = 210302004, more = 210303002;
+  add(R"({"foundry_new": {"9": {"hctype": 3, "name1": "换书", "openday": 1, "child1": [
+            {"id": 1, "name2": "换书", "openday": 1, "child2": [{"id": 1, "child3": [
+              {"id": 210301005, "item_id": 210301003, "amount": 3, "hid": 2503, "sort": 1}]}]}]}}})");
+  own({{20001, other, 2}, {20002, more, 2}});
+  EventControl::bus.SendEvent("S_hechengxian", {Value::object({{"key", 9}, {"index", 0}}), 1});
+  window = dynamic_cast<npc_hd_hechengUI*>(UIopenManager::getDiaog("mobileHeCheng"));
+  pass(100);
+  press(0);
+  EXPECT_TRUE(until([] { return getItemCntByItemCid(wanted) == 1; }));
+  EXPECT_EQ(getItemCntByItemCid(other) + getItemCntByItemCid(more), 1);
+}

@@ -5,10 +5,12 @@
 #include "data/table/Tables.h"
 #include "item/Forged.h"
 #include "item/ItemDataManager.h"
+#include "item/Skills.h"
 
 Recipe::Recipe(int item, const Value& row, std::vector<int> request)
     : item(item), request(std::move(request)) {
   constexpr int crystal = 250300077, fifties = 1000;  // as `index` has it; else the sixties
+  constexpr int takesAnyBook = 2503;
   auto add = [&](int cid, int count) {
     Thing thing{.cid = cid, .count = count, .name = Definitions::getItem(cid).name};
     if (cid <= 0) thing.from = row["index"].i() == fifties ? 50 : 60, thing.name = row["src"].s();
@@ -18,13 +20,25 @@ Recipe::Recipe(int item, const Value& row, std::vector<int> request)
   if (!cids.isList()) add(cids.i(), counts.i());
   for (size_t i = 0; cids.isList() && i < cids.size(); ++i) add(cids[i].i(), counts[i].i());
   if (int count = row["crystals"].i()) add(crystal, count);
+  if (row["hid"].i() != takesAnyBook || things.empty()) return;
+  things[0].anyBook = true, things[0].name = "任意技能书";
+  teaches = ItemDataManager::getSkill_JN(row.has("itemId") ? row["itemId"] : Value(item));
 }
 
 bool Recipe::ready() const {
   return !things.empty() && std::ranges::all_of(things, [](auto& it) { return it.have() >= it.count; });
 }
 
+bool Recipe::isKnown() const {
+  const int better = Definitions::getSkill(teaches).row["pre_skill"].i();
+  return better && std::ranges::any_of(Skills::all(), [=](const Ref<SkillVO>& skill) {
+           return skill->cid == std::to_string(better) && skill->lvl();
+         });
+}
+
 int Recipe::Thing::have() const {
+  if (anyBook)
+    return ItemDataManager::count([](const PropsVO& it) { return ItemDataManager::getSkill_JN(it.cid); });
   return cid > 0 ? ItemDataManager::getItemHeItemCid(cid, 0)
                  : ItemDataManager::getItemEQLvl(from, from + 10, 0);
 }

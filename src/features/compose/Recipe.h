@@ -9,6 +9,7 @@ struct Recipe : Counted {
     int cid = 0, count = 0;  // cid 0: any equipment
     int from = 0;            // of this level up to nine more
     std::string name = {};
+    bool anyBook = false;  // that teaches a skill
 
     int have() const;
     std::vector<const EquipVO*> worked() const;  // that somebody has worked on, and that would go
@@ -18,8 +19,10 @@ struct Recipe : Counted {
   Recipe(int item, const Value& row, std::vector<int> request);
 
   bool ready() const;
+  bool isKnown() const;  // it makes a book of nothing new
 
   int item;
   std::vector<Thing> things;
   std::vector<int> request;
+  int teaches = 0;  // a skill, where any book is taken for it
 };

@@ -32,9 +32,24 @@ std::vector<int> piecesFor(const Character& me, int cid, int from) {
   return places;
 }
 
+// So many skill books, whatever they teach, or nothing.
+bool payBooks(Character& me, int count) {
+  std::vector<std::pair<int, int>> taken;
+  for (int seq = Character::bag + 1; seq <= Character::bag + Character::cells(Character::bag); ++seq) {
+    const Value item = me.at(seq);
+    if (!count || Definitions::getProp(item["cid"]).effect != "skillbook") continue;
+    taken.push_back({seq, std::min(count, item["count"].i())});
+    count -= taken.back().second;
+  }
+  if (count) return false;
+  for (auto [seq, some] : taken) me.takeAt(seq, some, Character::destroyed);
+  return true;
+}
+
 // Takes all that the recipe names, or nothing.
 bool pay(Character& me, const Value& recipe) {
-  constexpr int crystal = 250300077, fifties = 1000;
+  constexpr int crystal = 250300077, fifties = 1000, takesAnyBook = 2503;
+  if (recipe["hid"].i() == takesAnyBook) return payBooks(me, recipe["amount"].i());
   std::vector<std::pair<int, int>> things;
   const Value &cids = recipe["item_id"], &counts = recipe["amount"];
   for (size_t i = 0; cids.isList() && i < cids.size(); ++i) things.push_back({cids[i].i(), counts[i].i()});
@@ -82,11 +97,12 @@ const Rules composeRules([](Realm& realm, const Ref<Crowd>& crowd) {
   // A piece of a special ring is put on at once; whoever wears it already gets one more into his bag.
   realm.on(102303, [&realm, crowd](Guest& guest, SimpleMsg& m) {
     Character me(realm, guest);
-    const Value& group = Definitions::getForgeHc(m.readInt());
-    int piece = m.readInt();
+    constexpr int firstOfRings = 3001;
+    const int number = m.readInt(), piece = m.readInt();
+    const Value& group = Definitions::getForgeHc(number);
     const Value& recipe = group[piece];
     if (recipe.none()) return guest.refuse(m, Refusal::useless);
-    int code = me.putRing(piece, 0);
+    const int code = number < firstOfRings ? int(Refusal::known) : me.putRing(piece, 0);
     if (code == Refusal::known) {
       if (!pay(me, recipe)) return guest.refuse(m, Refusal::noMaterial);
       guest.reply(m);
