@@ -75,7 +75,7 @@ class HunShiView : public zb_hunshiUI, public ForgePage {
     but_buy->clickHandler = on<&HunShiView::showGoods>(this);
     goods->renderHandler = on([](UIBase3D* cell, int index) {
       static_cast<zb_hunshiGoodsUI*>(cell)->buy->clickHandler =
-          on([index] { Shop::offer(Shop::goods(Shop::stones)[size_t(index)]); });
+          on([index] { Shop::offer(forSale()[size_t(index)]); });
     });
     btn_huishou1->clickHandler = on(this, [this] { toggle(detail_); });
     but_2->clickHandler = on<&HunShiView::raise>(this);
@@ -90,7 +90,7 @@ class HunShiView : public zb_hunshiUI, public ForgePage {
   void setEqvo(EquipVO&) override {}
   void setData() override {
     detail_ = 0, sells_ = false;
-    but_buy->setVisible(!Shop::goods(Shop::stones).empty());
+    but_buy->setVisible(!forSale().empty());
     if (parts->selectedIndex() < 0) parts->setSelectedIndex(0);
     follow();
   }
@@ -171,11 +171,18 @@ class HunShiView : public zb_hunshiUI, public ForgePage {
     xinshi2->setText(then->name);
     tell(*then, *lab_3, *lab_4);
   }
-  // Those that a mall sells, if it has any.
+  // The mall may have a shelf for them, or some among other things.
+  static std::vector<ShopVo> forSale() {
+    std::vector<ShopVo> all = Shop::goods(Shop::stones);
+    for (int shelf : {Shop::hot, Shop::supplies, Shop::bound})
+      for (const ShopVo& good : Shop::goods(shelf))
+        if (!Definitions::getXinShi("comp")[good.cid()].none()) all.push_back(good);
+    return all;
+  }
   void showGoods() {
     sells_ = !sells_, detail_ = 0;
     Value rows = Value::list();
-    for (const ShopVo& good : Shop::goods(Shop::stones))
+    for (const ShopVo& good : forSale())
       rows.push(Value::object({{"item", good.cid()},
                                {"title", good.name},
                                {"money", MoneyUtil::showMoneyIcon(good.MoneyType)},
