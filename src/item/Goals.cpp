@@ -43,10 +43,15 @@ class GoalControl : public BaseControl {
     ask(102953, goal).then(on([goal] {
       told.states[goal] = isTaken;
       SendEvent(EventControl::goalTaken, goal);
+      if (goal == Goals::wings) EventControl::bus.SendEvent("jihuochibangdata");
+      if (goal == Goals::medal) EventControl::bus.SendEvent("jihuoxunzhangdata");
     }));
   }
 };
 const Feature feature = Feature().data<GoalControl>();
+const EventNames names = EventNames()
+                             .also("jihuoshengludata", EventControl::goalTaken)
+                             .also("getherodata", EventControl::goalsTold);
 
 // In their order: those of levels, then those of the server's days.
 std::vector<const Value*> rows() {

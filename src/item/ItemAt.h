@@ -34,7 +34,7 @@ class ItemAt {
   std::string copy_;  // attempts, levels and recast lines of equipment
 };
 
-// For scripts {seq, cid}, or the place alone: whatever lies there now.
+// For scripts {seq, cid}; they may also name the record, or the place alone: whatever lies there now.
 template <>
 inline constexpr bool isConvertible<ItemAt> = true;
 template <>

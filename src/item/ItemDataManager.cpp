@@ -94,7 +94,8 @@ int taught(const PropRow& row) {
 }  // namespace
 
 ItemAt Conversion<ItemAt>::from(const Value& value) {
-  const PropsVO* item = ItemDataManager::getVobyseq(value.isObject() ? value["seq"].i() : value.i());
+  const PropsVO* item = value.native<PropsVO>();
+  if (!item) item = ItemDataManager::getVobyseq(value.isObject() ? value["seq"].i() : value.i());
   return item ? ItemAt(*item) : ItemAt();
 }
 

@@ -17,12 +17,14 @@
 #include "item/ZhenBao.h"
 #include "layout/hudunUI.h"
 #include "layout/jueseUI.h"
+#include "layout/kaijieUI.h"
 #include "layout/shenluUI.h"
 #include "layout/slotUI.h"
 #include "layout/tejie_xinUI.h"
 #include "layout/wybqviewUI.h"
 #include "layout/zhenbao_xinUI.h"
 #include "realm/Crowd.h"
+#include "shop/Shop.h"
 #include "support/Screen.h"
 #include "tips/TipsButView.h"
 #include "world/fight/FightControl.h"
@@ -119,6 +121,47 @@ TEST_F(Grows, aLampLeadsToWhereOilIs) {
   EXPECT_EQ(led, guide);
   EXPECT_FALSE(UIopenManager::isOpen("shenlu"));
   RunningGame::set(nullptr);
+}
+
+// What stands beside the furnace goes with it.
+TEST_F(Grows, aShopBesideTheFurnaceHasTheOilOfTheLampThatIsLookedAt) {
+  role().set("goals", Value::object({{std::to_string(Goals::lamps[0].goal), true},
+                                     {std::to_string(Goals::lamps[1].goal), true}}));
+  become(40);
+  own({{20001, 210200003}});
+  auto& furnace = open<shenluUI>("shenlu");
+  ASSERT_TRUE(until([] { return Goals::taken(Goals::lamps[1].goal); }));
+  UIopenManager::Open({.type = "kaijie", .action = MenuParams::OPEN, .isCloseOther = false});
+  auto& shop = dynamic_cast<kaijieUI&>(*UIopenManager::getDiaog("kaijie"));
+  tap(*furnace.tabs->items()[1]);
+  ASSERT_EQ(shop.shop_listy->length(), 1);
+  EXPECT_EQ(shop.shop_listy->getItem(0)["lab_name"].s(), "护灯油");
+  furnace.close();
+  EXPECT_FALSE(shop.isPopup());
+  UIopenManager::Open({.type = "kaijie", .action = MenuParams::OPEN});  // alone
+  EXPECT_TRUE(shop.isPopup());
+}
+
+// They name what they want by where it lies, and see it done like whoever taps.
+TEST_F(Grows, scriptsRaiseWhatGrows) {
+  constexpr int mask = 252000202, bell = 103500001, feather = 210200019, worn = 10019;
+  auto say = [](const char* name, Values what) { EventControl::bus.SendEvent(name, std::move(what)); };
+  role().set("goals", Value::object({{std::to_string(Goals::wings), true}}));
+  role().set("money", Value::object({{"gift", 1'000'000}, {"yb", 1000}}));
+  own({{20001, mask, 6}});
+  become(40);
+  say("s_zhenbaohe", {bell});
+  ASSERT_TRUE(until([] { return getBodyEquipByCid(bell); }));
+  say("s_zhenbaoboss", {worn, Value::list({Value::object({{"seq", 20001}})}), 0});
+  ASSERT_TRUE(until([&] { return ZhenBao::fed[bell].points > 0; }));
+  say("s_zhenbaoheup", {worn});
+  EXPECT_TRUE(until([] { return getBodyEquipByCid(bell)->reglvl() == 1; }));
+
+  // What it sells for the wings goes into them at once.
+  ShopVo good = *Shop::find(feather);
+  good.conts = 5, good.isWingUpLvl = true;
+  Shop::buy(good);
+  EXPECT_TRUE(until([this] { return role()["blessing"].i() > 0; }));
 }
 
 TEST_F(Grows, oneTapRaisesTheShieldAsFarAsTheExperienceGoes) {

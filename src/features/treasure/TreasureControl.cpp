@@ -1,12 +1,18 @@
-// What the treasures have been fed, as the server counts it.
+#include "features/treasure/Treasures.h"
+
+#include "data/text/ErrorUtil.h"
+#include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/ZeroClear.h"
+#include "item/Forged.h"
+#include "item/ItemDataManager.h"
 #include "item/ZhenBao.h"
 
 using namespace EventControl;
 
 namespace {
 
+// What the treasures have been fed, as the server counts it.
 class TreasureControl : public BaseControl {
  public:
   TreasureControl() {
@@ -37,4 +43,51 @@ class TreasureControl : public BaseControl {
 };
 const Feature feature = Feature().data<TreasureControl>();
 
+const EventNames names = EventNames()
+                             .does("s_zhenbaohe", [](int treasure) { Treasures::tame(treasure); })
+                             .does("s_zhenbaoheup", [](int worn) { Treasures::raise(worn); })
+                             .does("s_zhenbaoboss",
+                                   [](int worn, const std::vector<ItemAt>& heads) {
+                                     std::vector<int> places;
+                                     for (const ItemAt& head : heads) places.push_back(head.seq);
+                                     Treasures::feed(worn, places);
+                                   })
+                             .also("r_zhenbao", eqdata_update)
+                             .also("upherodaojudata", UPDATE_AFTER_ITEMCHANGE)
+                             .also("UPDATE_AFTER_ADDITEM", UPDATE_AFTER_ITEMCHANGE);
+
 }  // namespace
+
+Request& Treasures::tame(int treasure, Handler<> told) {
+  return ask(100684, treasure).then(on([told = std::move(told)] {
+    SendEvent(s_itemlistbuyseq, int(SequenceUtil::sBody));
+    SendEvent(s_zhenbaoxinxi);
+    told();
+  }));
+}
+
+Request& Treasures::feed(int worn, const std::vector<int>& heads) {
+  SimpleCmd cmd(100683);
+  cmd.write(worn).write(int(heads.size()));
+  for (int seq : heads) cmd.write(seq);
+  return ask(cmd).then(on([](SimpleMsg& m) {
+    constexpr int eaten = 21005;
+    const int head = m.readInt(), count = m.readAmount();
+    ErrAlert::Alert(
+        ErrorUtil::get(eaten, Definitions::getItem(head).name, count, count * ZhenBao::scoreOf(head)));
+    SendEvent(s_zhenbaoxinxi);
+  }));
+}
+
+Request& Treasures::raise(int worn, Handler<> told) {
+  return ask(100686, worn).then(on([told = std::move(told)](SimpleMsg& m) {
+    constexpr int risen = 102751;
+    const int seq = m.readInt();
+    if (auto* treasure = dynamic_cast<EquipVO*>(ItemDataManager::getVobyseq(seq)))
+      ZhenBao::fed[Value(treasure->cid).i()].points -= ZhenBao::stepOf(*treasure)["max_point"].i();
+    Forged::regreturn(seq, true);
+    SendEvent(s_zhenbaoxinxi);
+    ErrAlert::AlertCode(risen);
+    told();
+  }));
+}

@@ -5,10 +5,10 @@
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
 #include "features/treasure/TreasureSkill.h"
+#include "features/treasure/Treasures.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/RedDot.h"
-#include "item/Forged.h"
 #include "item/Growth.h"
 #include "item/Progress.h"
 #include "item/Skills.h"
@@ -179,44 +179,27 @@ class TreasureView : public zhenbao_xinUI {
       return buy();
     }
     if (!ItemDataManager::isSettled(SequenceUtil::sBag)) return;
-    SimpleCmd cmd(100683);
-    cmd.write(worn()->id).write(int(fed.size()));
-    for (int seq : fed) cmd.write(seq);
-    ask(cmd).then(on(this, [](SimpleMsg& m) {
-      constexpr int eaten = 21005;
-      int head = m.readInt(), count = m.readAmount();
-      ErrAlert::Alert(
-          ErrorUtil::get(eaten, Definitions::getItem(head).name, count, count * ZhenBao::scoreOf(head)));
-      SendEvent(s_zhenbaoxinxi);
-    }));
+    Treasures::feed(worn()->id, fed);
   }
 
   void wake() {
     App::timer.clearTimer(on<&TreasureView::wake>(this));
     if (worn()) return;
-    ask(100684, id()).then(on(this, [this] {
-      SendEvent(s_itemlistbuyseq, int(SequenceUtil::sBody));
-      SendEvent(s_zhenbaoxinxi);
-      App::sound(Soundconfig::jihuo);
-      if (scene()) Flourish::play(*thing, Flourish::lit);
-    }));
+    Treasures::tame(id(), on(this, [this] {
+                      App::sound(Soundconfig::jihuo);
+                      if (scene()) Flourish::play(*thing, Flourish::lit);
+                    }));
   }
 
   void raise() {
     App::timer.clearTimer(on<&TreasureView::raise>(this));
     Growth::Step next = Growth::treasure(tab_);
     if (asks(100686) || !worn() || !next.ready()) return;
-    ask(100686, worn()->id)
-        .then(on(this,
-                 [this, treasure = id(), cost = next.needs](SimpleMsg& m) {
-                   constexpr int risen = 102751;
-                   ZhenBao::fed[treasure].points -= int(cost);
-                   Forged::regreturn(m.readInt(), true);
-                   SendEvent(s_zhenbaoxinxi);
-                   ErrAlert::AlertCode(risen);
-                   App::sound(Soundconfig::regok);
-                   if (scene()) Flourish::play(*thing, Flourish::risen);
-                 }))
+    Treasures::raise(worn()->id, on(this,
+                                    [this] {
+                                      App::sound(Soundconfig::regok);
+                                      if (scene()) Flourish::play(*thing, Flourish::risen);
+                                    }))
         .orElse(on(this, [this] { stopped_ = true; }));
   }
 
