@@ -308,10 +308,14 @@ TEST_F(Actors, theFurnacesNewLampIsWornAndTheOthersStay) {
 }
 
 TEST_F(Actors, woundsShowOverTheHeadAndTheDeadFade) {
+  constexpr int title = 7;
+  EffectUtil::setObj(Value::object({{"eff", Value::object({{std::to_string(title), Value::list()}})}}), "");
   Ref<AnData> fox = foxAt(103);
+  fox->tilte = {title};
   ThingSprite& scene = *view->thingSprite;
   scene.add(fox);
   auto animal = static_cast<Animal*>(ThingUtil::getThingById(fox->id));
+  const int parts = animal->body->numChildren();
   std::string died = "nobody";
   pushMeagss(EventControl::animalDied, on([&](std::string kind) { died = kind; }));
   constexpr int ownBar = 1, health = 1, flight = 3;
@@ -329,6 +333,7 @@ TEST_F(Actors, woundsShowOverTheHeadAndTheDeadFade) {
   hit(0);
   EXPECT_EQ(died, "");
   EXPECT_EQ(scene.bars->numChildren(), ownBar);
+  EXPECT_EQ(animal->body->numChildren(), parts - 1) << "it still bears its title";
   animal->setAction(AnConst::RUN);
   EXPECT_EQ(animal->action(), AnConst::DIE);
   frames(50);
@@ -339,6 +344,7 @@ TEST_F(Actors, woundsShowOverTheHeadAndTheDeadFade) {
   frames(50);
   EXPECT_EQ(animal->action(), AnConst::STAND);
   EXPECT_EQ(animal->alpha(), 1);
+  EXPECT_EQ(animal->body->numChildren(), parts);
   hit(0);
   frames(200);
   Weak<MulitBody> body = animal->body;

@@ -297,6 +297,8 @@ void Animal::healthTold(int left, int lost, int how) {
     setAction(AnConst::STAND, true), fadeTo(1, risesIn);
     if (isOwn()) SendEvent(EventControl::player_revived);
   }
+  if (died != isDied() && !kind().player)  // the dead bear no title
+    body->chengeTitle(isDied() ? std::vector<int>() : anData().tilte);
   if (!attacking_ && CastleGate::guards(*this)) setAction(AnConst::STAND);
   sprite->updataBar();
 }

@@ -52,8 +52,6 @@ std::vector<Piece> people(int scene) {
     npc->npcType = robot.type;
     npc->hp = 100;
     MoreUtil::robot(*npc);
-    if (int title = Value(npc->npcKind).i(); std::to_string(title) == npc->npcKind)
-      npc->tilte = {title}, npc->npcKind.clear();  // he bears one in place of his trade
     npc->dir = std::max(place["dir"].i(), 1);
     all.push_back({npc});
   }
