@@ -9,6 +9,7 @@
 #include "data/text/ErrorUtil.h"
 #include "data/time/DateUtil.h"
 #include "game/UserData.h"
+#include "quest/TaskDataManager.h"
 #include "world/Shibei.h"
 #include "world/map/MapUtil.h"
 #include "world/map/SceneKind.h"
@@ -98,8 +99,9 @@ std::vector<Piece> things(int scene) {
   for (Point cell : MapUtil::getAnquan())
     all.push_back({record(AnKind::ANQUAN, "anquanqu", {number++}, cell)});
 
-  // Where the chiefs live
-  const Value& chiefs = Definitions::getscene_elite(scene);
+  // Where the chiefs live, but for whoever is there for the sake of the main line
+  const bool isStory = Definitions::getLOOPBOSS(TaskDataManager::getTaskid())["enter_id"].i() == scene;
+  const Value& chiefs = isStory ? Value() : Definitions::getscene_elite(scene);
   std::string look = chiefs["shibei"].s();
   number = 20;
   for (size_t i = 0; i < chiefs["id"].size() && !look.empty(); ++i) {
