@@ -202,6 +202,26 @@ TEST_F(Actors, peopleAreTalkedToFromBeside) {
   }
 }
 
+// Behind his counter nobody comes to him.
+TEST_F(Actors, peopleAreTalkedToFromWhereNoWayLeadsOn) {
+  Value open = grid(500, 200);
+  Bytes file(open.bytes().begin(), open.bytes().end());
+  for (size_t row = 0; row < 200; ++row) file[64 + 103 * 200 + row] = MapConfig::FLAG_CLOSE;
+  MapData::getInstance().setPathDataBa(file);
+  int met = 0;
+  pushMeagss(EventControl::reachNpc, on([&](int npc) { met = npc; }));
+  for (int away : {12, 6}) {
+    auto elder = make<NpcData>();
+    elder->kind = AnKind::NPC;
+    elder->id = {uint32_t(800500000 + away)};
+    elder->px = 100 + away, elder->py = 100;
+    view->thingSprite->add(elder);
+    player().actOn(ThingUtil::getThingById(elder->id));
+    frames(60);
+  }
+  EXPECT_EQ(met, 800500006);
+}
+
 TEST_F(Actors, whoeverWantsToTalkWaitsUntilThePlayerHasReadWhatHeOpened) {
   auto elder = make<NpcData>();
   elder->kind = AnKind::NPC;
