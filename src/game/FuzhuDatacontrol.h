@@ -21,7 +21,7 @@ enum Index {
   autobackHp,
   autoShift,  // looks after itself, each class in its own way, see HookRules
   autoSkill,
-  MianShift,
+  MianShift,       // a second tap strikes another player
   SKILLmuit,       // uses what hits many
   pickMoney,       // picks up; the next ones are items by their types
   pickLevel = 15,  // equipment from that level on

@@ -5,6 +5,7 @@
 #include "data/record/UsData.h"
 #include "data/table/AnKind.h"
 #include "data/table/SkillConst.h"
+#include "game/FuzhuDatacontrol.h"
 #include "game/UIopenManager.h"
 #include "game/UserData.h"
 #include "people/OtherPlayer.h"
@@ -30,10 +31,12 @@ void PlayerClick::actOn(const Ref<Thing>& thing, const Windows& open) {
     return UIopenManager::Open(
         {.type = "baitan", .tag = Value::object({{"id", user->id.toString()}, {"name", user->stallName}})});
   constexpr int plainBlow = SkillConst::BASIC_SKILL;
-  if (thing->kind().foe == ThingKind::person && !FightRules::hostile(FightRules::caseOf(*thing, plainBlow)))
+  const bool mayStrike = FuzhuDatacontrol::get(FuzhuDatacontrol::MianShift);
+  if (thing->kind().foe == ThingKind::person &&
+      !(mayStrike && FightRules::hostile(FightRules::caseOf(*thing, plainBlow))))
     return SendEvent(EventControl::other_menu, OtherPlayer{data.id, data.nickname(), data.quFuName()});
   auto pet = dynamic_cast<const PetData*>(&data);
-  if (pet && pet->ownerId == UserData::getInstance().userId) return;
+  if (pet && (!mayStrike || pet->ownerId == UserData::getInstance().userId)) return;
   auto cart = dynamic_cast<const DartData*>(&data);
   bool own = cart && cart->ownerId == UserData::getInstance().userId;
   if (!own && !thing->kind().friendly) return fight_.attack(thing);
