@@ -515,6 +515,26 @@ TEST_F(Actors, aTabletStandsInForAChiefWhoIsAway) {
   dog->hp = 100;
   view->thingSprite->add(dog);  // back earlier than told
   EXPECT_FALSE(tablet->visible());
+
+  // Whoever is there for the sake of the main line finds none.
+  GlobalVar::mainTask = 100000901;
+  Definitions::addAll(*readJson(R"({"100000901": {"enter_id": 10100}})"), "loop_boss");
+  view->thingSprite->sceneChanged();
+  EXPECT_TRUE(ThingUtil::getThingsByKind(AnKind::SHIBEI).empty());
+}
+
+TEST_F(Actors, theNameOfAnElderMayBeAPicture) {
+  for (int level : {40, 1}) {
+    auto elder = make<NpcData>();
+    elder->kind = AnKind::NPC;
+    elder->cid = "800500342";
+    elder->id = {uint32_t(800500000 + level)};
+    elder->lvl = level;
+    elder->px = 103, elder->py = 100;
+    view->thingSprite->add(elder);
+    frames(30);
+    EXPECT_EQ(std::ranges::count(asked, UrlManager::getNPCnameImg(elder->cid)), level == 1);
+  }
 }
 
 TEST_F(Actors, ringsCircleWhoeverWearsThemUntilTheyAreTakenOff) {

@@ -15,8 +15,10 @@
 #include "engine/text/Text.h"
 #include "game/GlobalVar.h"
 #include "game/Siege.h"
+#include "game/UrlManager.h"
 #include "game/UserData.h"
 #include "people/Sides.h"
+#include "ui/UIImage.h"
 #include "world/actor/Pet.h"
 #include "world/actor/Player.h"
 #include "world/actor/ThingSprite.h"
@@ -53,6 +55,11 @@ uint32_t guildColor(const UsData& player) {
   bool friends =
       Sides::allies.contains(player.familyId) || own().sceneId == oldCity || own().sceneId == siege;
   return friends ? green : white;
+}
+
+// The first level says of an NPC that his name is a picture.
+bool isPictured(const ThingData& thing) {
+  return thing.kind == AnKind::NPC && static_cast<const AnData&>(thing).lvl == 1;
 }
 
 uint32_t colorOf(const ThingData& thing) {
@@ -158,6 +165,7 @@ void Thing2d::upDateName() {
   const ThingData& data = *thing_.data;
   if (!thing_.inView()) return;
   if (!named()) return removeLines();
+  if (isPictured(data)) return showPicture();
   setLine(Name, nameOf(data), colorOf(data));
   if (isPlayer(data)) {
     auto& player = static_cast<const UsData&>(data);
@@ -172,6 +180,15 @@ void Thing2d::upDateName() {
   }
   thing_.body->updateTitlePos(getNameheight());
   upDatePos();
+}
+
+void Thing2d::showPicture() {
+  if (signs_.contains(picture) || AnKind::notName(static_cast<const AnData&>(*thing_.data).npcType)) return;
+  auto name = make<UIImage>();
+  name->loadSkin(UrlManager::getNPCnameImg(thing_.data->cid), on(this, [this, name = name.get()] {
+                   setSign(picture, name, {-name->width() / 2, -name->height()});
+                 }));
+  setSign(picture, name);
 }
 
 void Thing2d::setLine(Line at, const std::string& text, uint32_t color) {
@@ -311,5 +328,7 @@ void Thing2d::setVisible(bool visible) {
 }
 
 double Thing2d::getNameheight() const {
+  constexpr double ofPictures = 70;
+  if (isPictured(*thing_.data)) return ofPictures;
   return lineGap * double(std::ranges::count_if(lines_, [](auto& line) { return bool(line); }));
 }

@@ -26,7 +26,8 @@ class Thing2d : public Counted {
   // Something else there: the sign of a camp, a button to tap. `place` counts from the head, upward below 0;
   // null takes it away.
   void setSign(const std::string& name, const Ref<UIBase3D>& sign, Point place = {});
-  static constexpr const char* speech = "says";  // the sign that is read, and lies on no icon and no name
+  static constexpr const char* speech = "says";   // the sign that is read, and lies on no icon and no name
+  static constexpr const char* picture = "name";  // of those whose name is drawn
   // Of two names that touch this one moves up. Null: it is where it belongs.
   void keepOff(const Thing2d* other);
   // Under these parts of the screen names are faint: the frame of play, and names that matter more. To them
@@ -43,6 +44,7 @@ class Thing2d : public Counted {
  private:
   enum Line { Name, Family, lines };  // from the head up
   void removeLines();
+  void showPicture();
   Rect lineArea() const;
   static bool staysFree(const std::string& name, const UIBase3D& sign);
   void setLine(Line line, const std::string& text, uint32_t color);
