@@ -63,6 +63,8 @@ bool isPictured(const ThingData& thing) {
 }
 
 uint32_t colorOf(const ThingData& thing) {
+  constexpr std::string_view prize = "509010006";  // whoever has it in his hands gives it his name
+  if (thing.cid == prize && thing.nickname() != Definitions::getGrass(prize)["name"].s()) return green;
   const ThingKind& kind = ThingKind::of(thing);
   if (kind.player) return colorOf(static_cast<const UsData&>(thing));
   if (kind.drop) return ColorUtil::quality(Definitions::getItem(thing.cid).color);
