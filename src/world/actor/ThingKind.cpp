@@ -23,7 +23,7 @@ const ThingKind& ThingKind::of(int kind) {
       {AnKind::NPC, {.named = true, .friendly = true, .first = true, .stays = true, .name = ColorUtil::gold}},
       {AnKind::SHIBEI, {.named = true, .stays = true}},
       {AnKind::C_MONSTER, {.named = true, .friendly = true, .stays = true, .reach = 1}},
-      {AnKind::C_PET, {.friendly = true, .stays = true}},
+      {AnKind::C_PET, {.named = true, .friendly = true, .stays = true}},
       {AnKind::PRODUCE, {.named = true, .friendly = true, .grows = true, .reach = 1}},
       {AnKind::TOOL, {.named = true, .friendly = true, .drop = true, .down = 2, .reach = 0}},
       {AnKind::EXIT, {.named = true, .stays = true, .name = 0x82E895}},
