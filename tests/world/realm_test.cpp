@@ -25,10 +25,11 @@ struct RealmScenes : InGame {
                     if (MonsterMoveMsg beast(m); beast.anData) beasts.push_back(beast.anData);
                   }));
     gate().listen(800309, on([this](SimpleMsg& m) {
-                    constexpr int health = 1, dodge = 6;
+                    constexpr int health = 1, dodge = 6, ring = 17;
                     Int64 who = m.readInt64();
                     const int type = m.readInt();
                     if (type == dodge) wounds[who].push_back(0);
+                    if (type == ring) rests.push_back(m.readInt());
                     if (type != health) return;
                     wounds[who].push_back(m.readInt());
                     left[who] = (m.readInt(), m.readInt());
@@ -55,6 +56,7 @@ struct RealmScenes : InGame {
   std::vector<Ref<AnData>> beasts;
   std::map<Int64, std::vector<int>> wounds;  // by whom they hurt, those of a heal below 0
   std::map<Int64, int> left;                 // of his health
+  std::vector<int> rests;                    // the states of rings that have helped
   int scene = 0;
 
   // He only stands there, whatever is done to him.
@@ -376,6 +378,7 @@ TEST_F(RealmScenes, aWholeRingStopsOneBlowAndTreasuresBringTheirSkills) {
   constexpr int gong = 462000001, notLearned = -1352;
   Definitions::addAll(*readJson(R"({"500500001": {"lvl": 70}})"), "robot");
   Definitions::addAll(*readJson(R"({"462000001": {"target": "1", "limit": {"cool": 30000}}})"), "skill");
+  Definitions::addAll(*readJson(R"({"212": {"last": 60}, "215": {"last": 3600}})"), "state");
   Definitions::addAll(*readJson(R"({"zhenbao": {"103500001": {"type": 0}},
                                     "shuxing": {"0": [{"skill_id": 462000001, "skill_lvl": 1}]}})"),
                       "gem_compose");
@@ -404,6 +407,7 @@ TEST_F(RealmScenes, aWholeRingStopsOneBlowAndTreasuresBringTheirSkills) {
   strike(411000001, *beasts[0]);
   EXPECT_TRUE(until([&] { return left.contains(mine) && !left[mine]; }, 20));
   EXPECT_GT(std::ranges::count(wounds[mine], 0), 0);  // the first one did nothing
+  EXPECT_EQ(rests, std::vector{212});
 }
 
 TEST_F(RealmScenes, aShieldTakesItsPartOfEachBlowAndMends) {

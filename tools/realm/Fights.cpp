@@ -337,23 +337,25 @@ void Fights::setShield(Somebody& one, int lost) {
                             .write(std::max(Character::shieldOf(one.role) - lost, 0)));
 }
 
-bool Fights::helps(Somebody& one, int ring, int seconds) {
-  const int now = int(crowd_.realm.wall() / second);
+bool Fights::helps(Somebody& one, int ring) {
+  constexpr int rests = 210, tells = 17;  // as a state
+  const int now = int(crowd_.realm.wall() / second), state = rests + ring;
   if (!Character::isWhole(one.role, ring) || now < one.role["helped"][ring].i()) return false;
-  under(one.role, "helped").set(std::to_string(ring), now + seconds);  // wherever he is by then
+  under(one.role, "helped")
+      .set(std::to_string(ring), now + Definitions::getState(state).last);  // wherever he is by then
+  crowd_.tell(one.id(), SimpleCmd(800309).write(wide(one.id())).write(tells).write(state));
   return true;
 }
 
 void Fights::wound(Somebody& one, Somebody& by, int amount, int how) {
   const bool isSafe = crowd_.realm.wall() / 1000 < one.role["unhurt"].l();  // a cart, for its owner's word
   if (isSafe && amount > 0) amount = 0, how = dodged;
-  constexpr int minute = 60, hour = 60 * minute;
   int whole = one.health(), before = one.role.has("hp") ? one.role["hp"].i() : whole;
   int left = std::clamp(before - amount, 0, whole);
-  if (!left && before && helps(one, Character::guards, minute)) {
+  if (!left && before && helps(one, Character::guards)) {
     amount = 0, left = before, how = dodged;
     crowd_.realm.notice(one.id(), stopped);
-  } else if (!left && before && helps(one, Character::returns, hour)) {
+  } else if (!left && before && helps(one, Character::returns)) {
     left = whole;
     crowd_.realm.notice(one.id(), stoodUp);
   }

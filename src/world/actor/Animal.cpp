@@ -262,10 +262,12 @@ void Animal::fightUpdate(int type, const std::vector<int>& values) {
     }
     case most: mostTold(amount(0), amount(1), amount(2)); break;
     case ring:
-      if (ZhenBao::isHejiSkill(value(0)))
+      if (ZhenBao::isHejiSkill(value(0))) {
         FightPlay::PlaySelfEffect(*this, value(0));
-      else if (Ref<Effect> effect = EffectUtil::getEffect("tj_" + std::to_string(value(0)), true))
-        body->addeffect(effect);
+        break;
+      }
+      body->addeffect(EffectUtil::getEffect("tj_" + std::to_string(value(0)), true));
+      if (isOwn()) SendEvent(EventControl::tejie_coolcd, value(0));
       break;
     case fighting:
       own.fighting = value(0) > 0;

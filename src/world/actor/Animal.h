@@ -8,6 +8,7 @@
 namespace EventControl {
 inline constexpr Event<> playerhpmpchange{"playerhpmpchange"};  // health and the like of the own character
 inline constexpr Event<std::string> animalDied{"animalDied"};   // a monster, by its kind
+inline constexpr Event<int> tejie_coolcd{"tejie_coolcd"};  // an own ring has helped, and rests: its state
 }  // namespace EventControl
 
 // An actor that lives: it looks somewhere, does something, and walks. Monsters, people of the tables and

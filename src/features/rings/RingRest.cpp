@@ -1,0 +1,28 @@
+// A whole ring that has helped rests for a while. Until it can help again it stands among the states.
+#include "base/Clock.h"
+#include "game/Feature.h"
+#include "game/UserData.h"
+#include "ui/stage/App.h"
+#include "world/actor/Animal.h"
+#include "world/fight/StateMap.h"
+
+namespace {
+
+class RingRest : public BaseControl {
+ public:
+  RingRest() { pushMeagss(EventControl::tejie_coolcd, on<&RingRest::begin>(this)); }
+
+ private:
+  void begin(int state) {
+    const int seconds = Definitions::getState(state).last;
+    if (seconds <= 0) return;
+    SendEvent(
+        EventControl::AddState,
+        StateVO{.targetId = own().id, .id = state, .leftTime = seconds, .setTime = double(Clock::now())});
+    App::timer.doOnce(seconds * 1000, on<&RingRest::end>(this, state));
+  }
+  void end(int state) { SendEvent(EventControl::DelState, state); }
+};
+const Feature feature = Feature().data<RingRest>();
+
+}  // namespace
