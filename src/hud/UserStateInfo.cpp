@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cstring>
 
 #include "base/Clock.h"
 #include "base/Text.h"
@@ -7,6 +8,7 @@
 #include "data/text/ErrorUtil.h"
 #include "data/time/DateUtil.h"
 #include "game/Feature.h"
+#include "game/Request.h"
 #include "game/UrlManager.h"
 #include "hud/sideInset.h"
 #include "ui/stage/App.h"
@@ -94,7 +96,28 @@ class UserStateInfo : public UI3D {
 
   void toggle() {
     panel_->setVisible(!panel_->visible());
+    if (panel_->visible()) askLeft();
     tick();
+  }
+
+  // Of some states the server knows what is left: their texts have a place for it.
+  static constexpr const char* left = "{100}";
+  void askLeft() {
+    constexpr int surplus = 100352;
+    for (const auto& [id, state] : states_)
+      if (UserStateUtil::getSName(id).find(left) != std::string::npos && !asks(surplus, id))
+        ask(surplus, id).quiet().then(on(this, [this](SimpleMsg& m) {
+          const int state = m.readInt();
+          left_[state] = m.readInt();
+          tick();
+        }));
+  }
+  std::string tell(const StateVO& state) const {  // "" until that is known
+    std::string text = describe(state);
+    const size_t at = text.find(left);
+    if (at == std::string::npos) return text;
+    const auto known = left_.find(state.id);
+    return known == left_.end() ? "" : text.replace(at, std::strlen(left), std::to_string(known->second));
   }
 
   void refresh() {
@@ -130,7 +153,8 @@ class UserStateInfo : public UI3D {
       if (int left = leftTime(state); i < icons_.size() && i < most)
         icons_[i]->setAlpha(left > 0 && left <= ending && left % 2 == 0 ? 0.5 : 1);
       ++i;
-      if (panel_->visible()) all += (all.empty() ? "" : "\n") + describe(state);
+      if (const std::string text = panel_->visible() ? tell(state) : ""; !text.empty())
+        all += (all.empty() ? "" : "\n") + text;
     }
     if (!panel_->visible()) return;
     text_->setText(all);
@@ -139,6 +163,7 @@ class UserStateInfo : public UI3D {
   }
 
   std::map<int, StateVO> states_;
+  std::map<int, int> left_;  // by state, see askLeft()
   std::vector<Ref<UIImage>> icons_;
   const Ref<UIBase3D> row_ = make<UIBase3D>(), panel_ = make<UIBase3D>();
   const Ref<UIImage> ground_ = make<UIImage>("png.comp.tip");
