@@ -8,6 +8,7 @@
 #include "data/table/Definitions.h"
 #include "data/table/ItemConst.h"
 #include "data/table/MapConst.h"
+#include "data/table/SceneLists.h"
 #include "data/table/Tables.h"
 #include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
@@ -81,8 +82,12 @@ class SceneMap : public UIBase3D {
     names_.clear();
     std::vector<std::pair<std::string, AutoRouteVO>> ways, out;
     const SceneRow& scene = Definitions::getScene(here());
+    // Into the places of the story somebody leads, and only once.
+    constexpr int valley = 10200, town = 10300;
+    const std::vector<int> story =
+        here() == valley || here() == town ? SceneLists::isMapId() : std::vector<int>();
     for (const Value& exit : scene.exits) {
-      if (exit["show"].b()) continue;
+      if (exit["show"].b() || std::ranges::count(story, exit["id"].i())) continue;
       const std::string& name = Definitions::getScene(exit["id"].i()).name;
       put("png.comp.chukou", name, ColorUtil::text, cellOf(exit));
       if (!name.empty()) out.emplace_back(name, AutoRouteVO{exit["id"].i(), 0, {}});
@@ -97,11 +102,14 @@ class SceneMap : public UIBase3D {
       const int kind = Value(id).i();
       if (ItemConst::getItemtype(kind) == ItemConst::gathering) {
         put("png.comp.zi", Definitions::getGrass(kind)["name"].s(), good, cellOf(spot));
-      } else if (const RobotRow& beast = Definitions::getRobot(kind)) {
-        put("png.comp.hong", beast.name + " " + std::to_string(beast.lvl),
-            Elites::isAway(kind) ? away : danger, cellOf(spot));
+      } else {
+        putBeast(kind, cellOf(spot));
       }
     }
+    const Value& chiefs = Definitions::getscene_elite(here());
+    for (size_t i = 0; i < chiefs["id"].size(); ++i)
+      if (const Value& cell = chiefs["path"][i]; !scene.monster.has(chiefs["id"][i].s()))
+        putBeast(chiefs["id"][i].i(), {cell[0].d(), cell[1].d()});
     ways.insert(ways.end(), out.begin(), out.end());
     playerMove();
     return ways;
@@ -119,6 +127,11 @@ class SceneMap : public UIBase3D {
   }
 
  private:
+  void putBeast(int kind, Point cell) {
+    if (const RobotRow& beast = Definitions::getRobot(kind))
+      put("png.comp.hong", beast.name + " " + std::to_string(beast.lvl), Elites::isAway(kind) ? away : danger,
+          cell);
+  }
   // A name stands where no other one does: below its mark, above it or beside it. For whom there is no room,
   // he is in the list alone.
   void put(const char* skin, const std::string& name, uint32_t color, Point cell) {
