@@ -44,7 +44,8 @@ void GamePidView::restPos() {
 }
 
 void GamePidView::begin(const PointerEvent& finger) {
-  if (touch_ != nobody || Definitions::getScene(own().sceneId).change) return;
+  const bool onKnob = std::hypot(finger.x - rootui->x(), finger.y - rootui->y()) <= radius;
+  if (touch_ != nobody || (Definitions::getScene(own().sceneId).change && !onKnob)) return;
   HookDataControl::still();  // from now on the thumb leads
   touch_ = finger.touch;
   rootui->setAlpha(1);

@@ -1,4 +1,5 @@
 #include "data/table/AnConst.h"
+#include "format/Json.h"
 #include "hud/GamePidView.h"
 #include "world/Scene.h"
 
@@ -35,4 +36,19 @@ TEST_F(Scene, theJoystickLeadsUntilTheThumbIsGone) {
   ASSERT_TRUE(player.moveTo({108, 100}));
   App::mouse->begin(1, 100, 500);  // a mere touch ends whatever way it was on
   EXPECT_TRUE(player.pendingPath().empty());
+}
+
+// It comes to the thumb, but not where somebody else has to be tapped in time.
+TEST_F(Scene, theJoystickWaitsForTheThumbInAChallenge) {
+  for (const char* skin : {"btn.pidbg", "btn.pidbut"})
+    PackMgr::addBMD(std::string("png.comp.") + skin, {2, 2, Bytes(16)});
+  Definitions::addAll(*readJson(R"({"10100": {"change": 1}})"), "scene");
+  start();
+  auto joystick = make<GamePidView>();
+  const double scale = 576 / StageObj::stageHeight(), x = joystick->rootui->x(), y = joystick->rootui->y();
+  for (int beside : {90, 20}) {
+    App::mouse->begin(1, (x + beside) * scale, y * scale);
+    EXPECT_EQ(joystick->rootui->x() != x, beside == 20);
+    App::mouse->end(1, (x + beside) * scale, y * scale);
+  }
 }
