@@ -16,6 +16,7 @@
 #include "people/Sides.h"
 #include "ui/Tween.h"
 #include "ui/stage/App.h"
+#include "widgets/Flourish.h"
 #include "widgets/ToolFlyUtlis.h"
 #include "world/actor/ThingSprite.h"
 #include "world/actor/ThingUtil.h"
@@ -153,6 +154,7 @@ class MSkill3D : public UI3D {
                                             if (touch_ != nobody) return;
                                             touch_ = finger.touch;
                                             from_ = finger.y;
+                                            Flourish::play(*view_->skill_but, Flourish::pressed);
                                           }));
     App::mouse->stage.pushMeagss(GLTouchEvent::TOUCH_END, on<&MSkill3D::released>(this));
   }

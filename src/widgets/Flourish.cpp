@@ -8,8 +8,8 @@
 
 namespace {
 
-constexpr const char* effects[] = {"flourish-won", "flourish-failed", "flourish-risen", "flourish-lit",
-                                   "flourish-glow"};
+constexpr const char* effects[] = {"flourish-won", "flourish-failed", "flourish-risen",
+                                   "flourish-lit", "flourish-glow",   "flourish-pressed"};
 
 // Nothing else updates what lies in the interface.
 class Light : public GameObject3D {

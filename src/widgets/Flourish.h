@@ -14,6 +14,7 @@ enum Kind {
   risen,   // somebody or something is a level, a stage or a rank higher
   lit,     // one of several is there now: a lamp, a star, a stone in its place
   glow,    // something waits here, or is the best of all
+  pressed  // what is struck with, again and again
 };
 
 void play(UIBase3D& over, Kind kind);                  // once; from the beginning, if it plays there already
