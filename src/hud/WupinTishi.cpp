@@ -56,7 +56,8 @@ class WupinTishiControl : public BaseControl {
     pushMeagss(EventControl::item_arrived, on(this, [this](const ItemAt& at, int reason) {
                  constexpr int received = 3, choice = 2;
                  PropsVO* item = at.item();
-                 if (reason != received || !item || !Definitions::getItem(item->cid).row["use_show"].b())
+                 if (reason != received || !item || !Definitions::getItem(item->cid).row["use_show"].b() ||
+                     ItemConst::getItemtype(item->cid) == ItemConst::equipment)
                    return;
                  if (SequenceUtil::GetType(item->id) != SequenceUtil::sBag) return;
                  if (!ItemDataManager::canUserEq(*item)) return;
