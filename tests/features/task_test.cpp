@@ -7,6 +7,7 @@
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
 #include "layout/npc_renwuUI.h"
+#include "layout/renwuyindao_liteUI.h"
 #include "quest/Daily.h"
 #include "quest/TaskDataManager.h"
 #include "support/InGame.h"
@@ -146,6 +147,23 @@ TEST_F(Talk, whoeverFightsByHandIsLeftToIt) {
     wait(1000);
     EXPECT_EQ(led, times) << quest;
   }
+}
+
+// What comes next may be told a while later: until then no row moves.
+TEST_F(Talk, theTrackerKeepsThePlaceOfTheMainLine) {
+  PlayerData& player = *UserData::getInstance().data;
+  player.faction = player.gender = 1;
+  const auto frame = Feature::showFrame();
+  auto& tracker =
+      dynamic_cast<renwuyindao_liteUI&>(*View::shown(renwuyindao_liteUI::path, *UI3D::wrapperMainui));
+  wait(5);
+  EXPECT_EQ(tracker.list->length(), 1);
+  TaskTrackItemVO over(first, TaskConfig::DELIVER);
+  over.exeType = TaskConfig::U_DEL;
+  TaskDataManager::updateTask(over);
+  wait(5);
+  EXPECT_FALSE(TaskDataManager::getTruckTask());
+  EXPECT_EQ(tracker.list->length(), 1);
 }
 
 // Whoever is through with the story reads what else there is to do.

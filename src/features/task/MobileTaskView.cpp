@@ -104,9 +104,13 @@ class TasktrckList : public renwuyindao_liteUI {
       if (kind != T_fuben) all.insert(all.end(), tasks.begin(), tasks.end());  // bounties have their own page
     std::ranges::stable_sort(all, {}, rank);
     Value ids = Value::list();
+    // Between two quests of the main line the former one keeps its row, or all others would jump.
+    const int line = TaskDataManager::getTaskid();
+    const bool between = line && line != TaskDataManager::lineOver && !TaskDataManager::getTruckTask();
+    if (between) ids.push(line);
     for (const TaskTrackItemVO& task : all) ids.push(task.tID);
     constexpr int rows = 3, height = 86;
-    list->setHeight(std::min(int(all.size()), rows) * height);  // below it the world is touched
+    list->setHeight(std::min(int(ids.size()), rows) * height);  // below it the world is touched
     list->setArray(ids);
   }
 
