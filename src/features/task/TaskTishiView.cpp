@@ -1,9 +1,12 @@
 #include "features/task/TaskTishiView.h"
 
+#include <algorithm>
+
 #include "data/TaskUtil.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
 #include "hud/BesideTracker.h"
+#include "hud/MenuButtons.h"
 #include "item/ItemDataManager.h"
 #include "layout/renwuyindao_kadengjiUI.h"
 
@@ -33,9 +36,13 @@ class TaskTishiView : public BesideTracker {
     view_->ways->setArray(ways);
     ways.size() ? show() : view_->setVisible(false);
   }
-  // Whoever has paid, and used what he got for it, is not sent there again.
+  // Whoever has paid, and used what he got for it, is not sent there again. And training has its days.
   static bool isThere(int kind) {
-    constexpr int firstPayment = 10, itsGift = 210200114;
+    constexpr int training = 7, firstPayment = 10, itsGift = 210200114;
+    if (kind == training)
+      return std::ranges::any_of(Feature::buttons(MenuButton::corner), [](const MenuButton& button) {
+        return button.name == "btn_lianzhi" && ::isThere(button);
+      });
     return kind != firstPayment || !UserData::getInstance().isFirstPayed ||
            ItemDataManager::getItemCntByItemCid(itsGift);
   }

@@ -8,6 +8,7 @@
 #include "data/text/ServerName.h"
 #include "data/time/DateUtil.h"
 #include "data/time/ServerClock.h"
+#include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/JionPanel.h"
@@ -179,7 +180,10 @@ const Feature feature = Feature()
                             .window<SufferView>("suffer")
                             .gate("suffer",
                                   [](MenuParams& want) {
-                                    if (!IsShowSuffer()) want.type.clear();
+                                    constexpr int notYet = 20038, over = 200141;
+                                    if (IsShowSuffer() || want.action == MenuParams::CLOSE) return;
+                                    want.type.clear();
+                                    ErrAlert::AlertCode(Awards::getAwardObj(training).none() ? notYet : over);
                                   })
                             .button({.name = "btn_lianzhi",
                                      .skin = "png.states.round-train",
