@@ -268,10 +268,21 @@ class HCangkuMoney : public hanghui_cangku_jinbiUI {
 };
 
 constexpr const char* funds = "juanxian";
+// Somebody collects for them. Whoever has no guild finds one first.
+void give(int npc) {
+  constexpr int noGuild = 10139;
+  if (inGuild()) return donate();
+  ErrAlert::AlertCode(noGuild);
+  UIopenManager::Open({window});
+}
+
 const Feature feature = [] {
+  constexpr int collectors = 25;
   for (const OtherAction& deed : deeds) OtherActions::add(deed);
-  return Feature().window<HCangkuMoney>(funds).page<Hinfo>(
-      window, {.index = info, .title = "guild.own", .open = inGuild});
+  return Feature()
+      .window<HCangkuMoney>(funds)
+      .npc(collectors, give)
+      .page<Hinfo>(window, {.index = info, .title = "guild.own", .open = inGuild});
 }();
 
 }  // namespace
