@@ -14,6 +14,8 @@ class WallowControl : public BaseControl {
  private:
   void reported(SimpleMsg& m);
   void remind(SimpleMsg& m);
+  void plan(SimpleMsg& m);
+  void rest();
   void show();
 
   int state_ = 0;   // as last reported
