@@ -20,6 +20,7 @@
 #include "world/actor/Player.h"
 #include "world/actor/ThingSprite.h"
 #include "world/actor/ThingUtil.h"
+#include "world/fight/FightConfig.h"
 #include "world/hook/HookDataControl.h"
 #include "world/map/MapSprite.h"
 #include "world/map/MapUtil.h"
@@ -195,6 +196,7 @@ bool AutoRoute::lookAround() {
   if (!thing) return false;
   if (lives(target_->thingId)) return arrive(), true;
   end();
+  FightConfig::select(thing->data->id);  // the player sees whom it is about
   player_.actOn(thing);
   return true;
 }
