@@ -24,8 +24,8 @@ class Gained : public BaseControl {
 
  private:
   void told(SimpleMsg& m) {
-    enum { orb = 4, lamp = 18, innerPower = 22, vitality = 24, infusion, merit, chiefs = 29 };
-    constexpr std::array known{orb, lamp, innerPower, vitality, infusion, merit, chiefs};
+    enum { orb = 4, lamp = 18, innerPower = 22, vitality = 24, infusion, merit, drinks = 28, chiefs };
+    constexpr std::array known{orb, lamp, innerPower, vitality, infusion, merit, drinks, chiefs};
     constexpr int gained[Progress::lamps] = {10274, 10280, 10276, 10278, 11282};
     if (m.readInt64() != UserData::getInstance().userId) return;
     int type = m.readInt();
@@ -60,6 +60,7 @@ class Gained : public BaseControl {
         tell(218001, 218002, change);
         SendEvent(r_gongxun);
         break;
+      case drinks: own().DrinkerNum = now; break;
       case chiefs: SendEvent(updataBossJiFen, now); break;
     }
   }

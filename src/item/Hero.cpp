@@ -136,13 +136,15 @@ class ChoseHeroControl : public BaseControl {
   }
   void changed(SimpleMsg& m) {
     enum { health = 1, most = 8, energy = 16 };
-    if (m.readInt64() != heroData.isS || heroData.isS.isZero()) return;
+    const bool isHis = m.readInt64() == heroData.isS;
     const int type = m.readInt();
-    if (type == energy) {
+    if (heroData.isS.isZero()) return;
+    if (type == energy) {  // whomever it names
+      m.readInt64();
       own().zhenqi = m.readInt64();
-      return EventControl::bus.SendEvent("upherozhengqi");
+      return SendEvent(upherowing_data);
     }
-    if (type != health && type != most) return;
+    if (!isHis || (type != health && type != most)) return;
     const int first = m.readInt();
     if (type == most) heroData.curHp = heroData.maxHp = std::max(first, 0);
     if (type == health) {

@@ -7,6 +7,7 @@
 #include "data/table/ItemConst.h"
 #include "engine/effect/EffectUtil.h"
 #include "game/ErrAlert.h"
+#include "game/Feature.h"
 #include "game/UserData.h"
 #include "item/CoolManager.h"
 #include "item/PlayerProControl.h"
@@ -30,6 +31,13 @@ PlayerControl::PlayerControl() {
   for (int id : {500103, 500104}) onMessage(id, on<&PlayerControl::attacked>(this));
   onMessage(500102, on<&PlayerControl::sceneChanged>(this));
   onMessage(800603, on([](SimpleMsg& m) { ServerConfig::lianfu = m.readInt(); }));
+  onMessage(500193, on([](SimpleMsg& m) { own().isfly = m.ok(); }));  // a leap
+  onReply(800280, on([](SimpleMsg& m) {
+            constexpr int award = 13;
+            SendEvent(EventControl::zhutishi, award, Value::object({{"money", m.readInt()}}));
+          }));
+  // How many war gods he has.
+  onReply(800126, on([](SimpleMsg& m) { EventControl::bus.SendEvent("updateHaveZhanShen", {m.readInt()}); }));
   onReply(801306, on([](SimpleMsg& m) { own().resvenum = m.readInt(); }));
   pushMeagss(EventControl::item_used, on([](const std::string& cid) {
                if (cid == std::to_string(ItemConst::RandomCS_CID))
