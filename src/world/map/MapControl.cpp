@@ -39,7 +39,9 @@ void MapControl::sceneLineChange(int scene) {
     return con->events.SendEvent(ConnectEvent::CONNECTION_ERROR, 0);
   }
   show("开始连接" + name + "，请稍等……");
-  if (!con->mConnect(address->host, address->port)) sceneChanged();
+  if (con->mConnect(address->host, address->port)) return;
+  show("连接地图成功");
+  sceneChanged();
 }
 
 void MapControl::sceneChanged() {
