@@ -219,6 +219,7 @@ void User::looksTold(SimpleMsg& m) {
   for (int* field : {&own.tejie1, &own.tejie2, &own.zhenbao, &own.equips[EqConst::HUANWU]})
     *field = m.hasNext() ? m.readInt() : 0;
   if (isOwn() && own.equips[EqConst::WING]) Forged::changeChibang(own.equips[EqConst::WING]);
+  if (isOwn()) SendEvent(EventControl::playerprochange);
   LoadBody();
 }
 
