@@ -53,6 +53,7 @@ constexpr const char* notEntered = "进入游戏失败，请重新登录";
 
 Ref<Counted> start(const GameStart& with) { return make<WebMain>(with); }
 [[maybe_unused]] const bool known = (GameModule::start = start, true);
+const EventNames names = EventNames().also("mapinitcomplete", EventControl::entergame);
 
 Value together(std::initializer_list<Value> objects) {  // the later ones win
   Value all = Value::object();

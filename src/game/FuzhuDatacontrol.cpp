@@ -65,6 +65,14 @@ class FuzhuControl : public BaseControl {
 };
 const Feature feature = Feature().data<FuzhuControl>();
 
+const EventNames names = [] {
+  EventNames all = EventNames().does("s_fuzhudata", &FuzhuControl::load).does("s_savefuzhudata", &save);
+  for (const char* hides : {"setting_show_user", "showfactionplayer", "showmoster", "showpet", "showchenghao",
+                            "showtejie", "showchibang", "showdouli", "showchangjing", "showjineng"})
+    all.also(hides, EventControl::setfuzhudata);
+  return all;
+}();
+
 }  // namespace
 
 int FuzhuDatacontrol::get(int index) { return size_t(index) < arr.size() ? arr[size_t(index)] : 0; }

@@ -22,6 +22,7 @@ bool leads(const std::string& reason) {
   return Feature::pages(path[0]).empty() || std::ranges::count(Feature::entries(path[0]), id, &Entry::id) > 0;
 }
 const EventNames names = EventNames()
+                             .does("youshangshowgantan", &RedDot::set)
                              .also("MobileYouShangShowGanTanHao", EventControl::up_reddot)
                              .also("showshengwangtishi", EventControl::up_reddot)
                              .also("upchibangdata", EventControl::up_reddot);

@@ -42,6 +42,7 @@ class SiegeControl : public BaseControl {
   }
 };
 const Feature feature = Feature().data<SiegeControl>(Feature::state);
+const EventNames names = EventNames().also("s_shengqinggong", EventControl::cityTaken);
 
 }  // namespace
 

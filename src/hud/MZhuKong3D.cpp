@@ -28,6 +28,7 @@ const Feature feature = Feature().hud<MZhuKong3D>().button({.name = "leave",
                                                             .label = "hud.toLogin",
                                                             .tapped = leave,
                                                             .order = 1000});
+const EventNames names = EventNames().also("mobile_zhukong_visible", EventControl::mobiletask_show);
 
 }  // namespace
 

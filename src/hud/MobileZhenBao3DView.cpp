@@ -195,5 +195,9 @@ class MobileZhenBao3DView : public UI3D {
   int asked_ = -1;
 };
 const Feature feature = Feature().hud<MobileZhenBao3DView>();
+const EventNames names = EventNames().does("setzhenbaotishi", [](bool points) {
+  UIBase3D* button = shownButton("treasure");
+  points&& button ? NewbieControl::point(*button, "treasure") : NewbieControl::removeFormlast("treasure");
+});
 
 }  // namespace

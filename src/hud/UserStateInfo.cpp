@@ -121,6 +121,7 @@ class UserStateInfo : public UI3D {
   }
 
   void refresh() {
+    EventControl::bus.SendEvent("playerBUFFValue", {int(states_.size())});
     size_t i = 0;
     for (const auto& [id, state] : states_) {
       if (i == most) break;

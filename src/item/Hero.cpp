@@ -170,6 +170,7 @@ class ChoseHeroControl : public BaseControl {
 };
 
 const Feature feature = Feature().data<ChoseHeroControl>(Feature::state);
+const EventNames names = EventNames().also("herofuhuo", upherohp).also("upherozhengqi", upherowing_data);
 
 const EventNames names = EventNames()
                              .does("return_hero_chongzhi", asksFor<>(100622))  // tells of him anew

@@ -30,7 +30,10 @@ const EventNames names = EventNames()
                              .also("setCangkubag", UPDATE_AFTER_ITEMCHANGE)
                              .also("fubenfubendata", UPDATE_AFTER_ITEMCHANGE)
                              .also("updateBagItemNum", UPDATE_AFTER_ITEMCHANGE)
-                             .also("r_wakuangci", UPDATE_AFTER_ITEMCHANGE);
+                             .also("r_wakuangci", UPDATE_AFTER_ITEMCHANGE)
+                             .also("r_zhenbaodengji", r_bodyListdata)  // a treasure among what is worn
+                             .also("setzhenbaojihuo", eqdata_update)
+                             .also("updata_medal", eqdata_update);
 
 constexpr int fewCells = 35;  // that every bag has
 

@@ -91,4 +91,14 @@ class PlayerProControl : public BaseControl {
   }
 };
 const Feature feature = Feature().data<PlayerProControl>();
+
+const EventNames names = [] {
+  EventNames all;
+  for (const char* some : {"updataZuoShangZhanDouLi", "S_WeiMingData", "playerChangeDouLi",
+                           "player_bodycaheng", "playernamechange"})
+    all.also(some, playerprochange);
+  for (const char* some : {"playervipchange", "changeVipMeiRiLiBaoState", "bianqupdate"})
+    all.also(some, grown);
+  return all;
+}();
 }  // namespace

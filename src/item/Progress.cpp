@@ -130,6 +130,7 @@ class ProgressControl : public BaseControl {
 };
 
 const Feature feature = Feature().data<ProgressControl>(Feature::state);
+const EventNames names = EventNames().also("updataCurrShieldExp", shield_data);
 
 }  // namespace
 

@@ -37,10 +37,14 @@ int freeSlot(int first, int last) {
   return -1;
 }
 
+void setSlot(const HotkeyVO& key) { Skills::s_addhotkey(key.index, key.id); }
 void clearSlot(int slot) { Skills::s_addhotkey(slot, 0); }
 const EventNames names = EventNames()
                              .does("refreshgj_jineng", &Skills::s_addhotkey)
+                             .does("s_addhotkey", setSlot)
                              .does("deltehotkey", clearSlot)
+                             .also("add_hotkey_zhenbao", add_hotkey)
+                             .also("skill_isuplevelshow", skill_isuplevel)
                              .also("setKuaiJieJian", Hotkeyinit)
                              .also("refreshKuaiJieJian", Hotkeyinit)
                              .also("setskilllist", skill_change)

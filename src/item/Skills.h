@@ -7,6 +7,7 @@
 struct HotkeyVO {
   int index = 0;
   int id = 0;  // a skill or an item, 0 clears the key
+  static constexpr auto fields() { return fieldsOf<&HotkeyVO::index, &HotkeyVO::id>(); }
 };
 
 namespace EventControl {

@@ -159,7 +159,11 @@ void useAt(int seq, std::optional<int> count, int, bool spills, std::optional<in
     UseItem::s_useitem(*item,
                        {.count = count.value_or(1), .toTemporaryBag = spills, .choice = choice.value_or(-1)});
 }
-const EventNames names = EventNames().does("S_bagYiJianShiYong", &UseItem::useAll).does("s_useitem", useAt);
+const EventNames names = EventNames()
+                             .does("S_bagYiJianShiYong", &UseItem::useAll)
+                             .does("s_useitem", useAt)
+                             .does("s_diuqi", &UseItem::s_diuqi)
+                             .does("s_zhenglibag", &UseItem::sort);
 
 const Feature feature = Feature().data<ArrivalControl>();
 }  // namespace

@@ -186,8 +186,8 @@ class ShopControl : public BaseControl {
   std::string used_;  // as soon as it arrives
   int count_ = 0;
 };
-void buyInMall(const ShopVo& good, bool spills) { Shop::buy(good, {.spills = spills}); }
-const EventNames names = EventNames().does("s_buy_shangcheng", buyInMall);
+void buyOne(const ShopVo& good, bool spills) { Shop::buy(good, {.spills = spills}); }
+const EventNames names = EventNames().does("s_buy_shangcheng", buyOne).does("s_buynpcshop", buyOne);
 
 const Feature feature = Feature().data<ShopControl>();
 const EventNames names = EventNames().also("updateXianGouCntFinish", BangYuanShopReturn);

@@ -136,5 +136,7 @@ class Gathering : public BaseControl {
 };
 
 const Feature feature = Feature().data<Gathering>();
+const EventNames names = EventNames().does(
+    "s_pickthing", [](Int64 drop) { SendEvent(EventControl::reachThing, int(AnKind::TOOL), drop); });
 
 }  // namespace

@@ -9,10 +9,14 @@ struct AutoRouteVO {
   int sceneId = -1;
   int thingId = -1;  // whom it is about, 0 nobody, -1 any monster, 100 the follower of the client
   std::optional<Point> cell;
-  bool mayFly = false;  // where no way leads the player is asked whether to fly
+  bool mayFly = false;            // where no way leads the player is asked whether to fly
+  std::optional<Point> absolute;  // the cell with that place of the map, in its pixels
+  int mode = 1;                   // of such a flight, for the server; scripts call it "auto"
   bool operator==(const AutoRouteVO&) const = default;
   static constexpr auto fields() {
-    return fieldsOf<&AutoRouteVO::sceneId, &AutoRouteVO::thingId, &AutoRouteVO::cell, &AutoRouteVO::mayFly>();
+    return std::tuple_cat(fieldsOf<&AutoRouteVO::sceneId, &AutoRouteVO::thingId, &AutoRouteVO::cell,
+                                   &AutoRouteVO::mayFly, &AutoRouteVO::absolute>(),
+                          std::tuple(fieldOf("auto", &AutoRouteVO::mode)));
   }
 };
 

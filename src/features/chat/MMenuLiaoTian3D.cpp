@@ -81,6 +81,13 @@ class MMenuLiaoTian3D : public UI3D {
                                      list.setVisible(false);
                                  }));
     choose(ChatUtil::WORLD);
+    for (const char* unfolds : {"s_liaotianshow", "channa_updata"})
+      EventControl::bus.pushMeagss(unfolds, on(this, [this](const Values& said) {
+                                     view_->list->setVisible(!said.empty() && said[0].b());
+                                   }));
+    EventControl::bus.pushMeagss("channa_updatachose", on(this, [this](const Values& said) {
+                                   if (!said.empty()) choose(said[0].i());
+                                 }));
 
     pushMeagss(EventControl::MobileZhuKongChat, on(this, [this] {  // once for many lines
                  App::render.callLater(on<&MMenuLiaoTian3D::refresh>(this));
@@ -170,5 +177,7 @@ class MMenuLiaoTian3D : public UI3D {
   bool shown_ = true, fights_ = false, covered_ = false;
 };
 const Feature feature = Feature().hud<MMenuLiaoTian3D>();
+const EventNames names =
+    EventNames().does("s_liaotianshow_bool", [] { UIopenManager::Open({"mobileChat"}); });
 
 }  // namespace

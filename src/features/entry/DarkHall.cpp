@@ -83,5 +83,8 @@ class MobileTaskAnDian : public BesideTracker {
 
 const Feature feature = Feature().data<DarkHall>().hud<MobileTaskAnDian>().window<AnDianTishiView>(
     prompt, {.anew = true, .inScene = true});
+const EventNames names = EventNames().does("andiantask_isshow", [](bool shown) {
+  if (const auto main = TaskDataManager::getTruckTask(); main && shown) SendEvent(upandiantaskdata, *main);
+});
 
 }  // namespace

@@ -71,6 +71,8 @@ const Feature feature = Feature()
                             .block(JionPanel::LUA_NPC)
                             .npc(receiver, claimEscort)
                             .npc(otherReceiver, claimEscort);
+const EventNames names =
+    EventNames().does("talknpc", [](const Value& talk) { NpcTalkUtil::checkNpc(talk["npcid"].i()); });
 
 }  // namespace
 

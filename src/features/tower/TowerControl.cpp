@@ -132,5 +132,6 @@ class TowerControl : public BaseControl {
 };
 
 const Feature feature = Feature().data<TowerControl>();
+const EventNames names = EventNames().also("s_tongtianstart", EventControl::s_tongtiangeng);
 
 }  // namespace

@@ -193,5 +193,6 @@ void propose(const OtherPlayer& who) {
 const bool known = OtherActions::add({.label = "trade.title", .act = propose, .order = 4});
 
 const Feature feature = Feature().data<TradingControl>();
+const EventNames names = EventNames().also("S_DueCancel_Trading", EventControl::Cancel_Trading);
 
 }  // namespace

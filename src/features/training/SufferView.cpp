@@ -196,5 +196,10 @@ const Feature feature = Feature()
                                        const int64_t left = now.end - ServerClock::now() / 1000;
                                        return left > 0 ? DateUtil::getPeriodTimes(left) : "";
                                      }});
+const EventNames names = EventNames()
+                             .also("upsuffer_exp", playerexpchange)
+                             .does("suffer_button_open", [](const std::string& what) {
+                               if (what != "weiduan") UIopenManager::Open({"suffer"});
+                             });
 
 }  // namespace

@@ -113,5 +113,10 @@ class NpcCangKuView : public npc_cangkuUI {
     TipsButView::add({sCangKu, window, [] { return UIopenManager::isOpen(window); }, toldBy, toldBy});
 constexpr int keeper = 10;  // his trade
 const Feature feature = Feature().window<NpcCangKuView>(window).npc(keeper, window);
+const EventNames names =
+    EventNames()
+        .does("depositItem", asksFor<int, int>(stores))
+        .does("takeItem", asksFor<int, int>(fetches))
+        .does("wareHouse", [] { SendEvent(EventControl::s_itemlistbuyseq, int(sCangKu)); });
 
 }  // namespace

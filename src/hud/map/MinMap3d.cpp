@@ -174,5 +174,6 @@ class MinMap3d : public UI3D {
   bool asked_ = false;  // how full the battery is; not every phone answers
 };
 const Feature feature = Feature().hud<MinMap3d>();
+const EventNames names = EventNames().also("setmaxmapscid", EventControl::minmapChangeid);
 
 }  // namespace

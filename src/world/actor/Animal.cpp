@@ -31,6 +31,7 @@
 #include "world/fight/FightPlay.h"
 #include "world/fight/Hurteff.h"
 #include "world/map/MapUtil.h"
+#include "world/map/SceneKind.h"
 
 namespace {
 constexpr int dodged = 6;  // among the kinds of wounds
@@ -347,6 +348,8 @@ void Animal::Died() {
                       if (isDied()) fadeTo(0, fades);
                     }));
   SendEvent(EventControl::animalDied, data->cid);
+  if (SceneKind::isDuplicate() && !AnKind::isBoss3(data->cid))
+    EventControl::bus.SendEvent("fubenAnimalNumChange", {AnKind::isBoss(data->cid)});
 }
 
 // For scripts.

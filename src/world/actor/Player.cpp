@@ -223,6 +223,7 @@ void Player::Died() {
   fight_->dropBlow();
   cancelAllPath();
   User::Died();
+  EventControl::bus.SendEvent("zhanshenDie");
 }
 
 void Player::cellChanged() {
@@ -369,6 +370,9 @@ void Player::fightUpdate(int type, const std::vector<int>& values) {
       SendEvent(EventControl::playerexpchange, false);
     }
     SystemMagess::push(fill(ErrorUtil::get(14006), {std::to_string(value(0))}));
+    constexpr uint32_t resting = 16, worship = 19;  // what it was for
+    if (value(4) == resting) EventControl::bus.SendEvent("r_paodianchongzhi");
+    if (value(4) == worship) EventControl::bus.SendEvent("r_paodianmobai");
   }
 }
 

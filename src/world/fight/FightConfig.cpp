@@ -42,6 +42,7 @@ void tell(const Thing* thing) {
     boss = static_cast<AnData*>(thing->data.get());
   SendEvent(EventControl::Click_other, player);
   SendEvent(EventControl::Click_Boss, boss);
+  EventControl::bus.SendEvent("isfightingboss", {bool(boss)});
 }
 
 }  // namespace

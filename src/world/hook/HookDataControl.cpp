@@ -74,8 +74,12 @@ int treasure() {
   return ready ? ZhenBao::isZhenBaoJin(skill) : 0;
 }
 
+void pickUp() {
+  if (HookDataControl::current) HookDataControl::current->startPick();
+}
 const EventNames names = EventNames()
                              .does("s_stopfindmoster", &HookDataControl::stophook)
+                             .does("s_pickallthing", pickUp)
                              .also("hookstatechange", EventControl::hooking)
                              .also("UPDATE_HOOK", EventControl::hooking)
                              .also("MAP_CHANGE_HOOKBtn", EventControl::hooking);
