@@ -8,6 +8,7 @@
 #include "base/Log.h"
 #include "base/Loop.h"
 #include "engine/Instance3D.h"
+#include "format/ATFDecoder.h"
 #include "format/AlphaJpg.h"
 #include "format/ReadObj.h"
 #include "platform/NRTUtils.h"
@@ -49,35 +50,18 @@ class URLTexReLoader : public TexReLoader {
   Weak<TextureSet> texture_;
 };
 
-// The same for picture files, whose pixels are larger by far than the file.
-class PictureReLoader : public TexReLoader {
- public:
-  PictureReLoader(IO* io, std::string key, int index) : io_(io), key_(std::move(key)), index_(index) {}
-
-  void reload(TextureSet& texture) override {
-    texture_ = &texture;
-    io_->reload(key_, index_, on(this, [this](Result<Bytes>& bytes) {
-                  auto file = std::make_shared<Bytes>(bytes ? std::move(*bytes) : Bytes());
-                  auto pixels = std::make_shared<Bytes>();
-                  auto decode = [file, pixels] {
-                    if (Result<Bitmap> picture = IO::decode(*file)) *pixels = std::move(picture->rgba);
-                  };
-                  Worker::run(decode, on(this, [this, pixels] {
-                                if (texture_) texture_->restore(std::move(*pixels));
-                              }));
-                }));
-  }
-
- private:
-  IO* io_;
-  std::string key_;
-  int index_;
-  Weak<TextureSet> texture_;
-};
+// What a texture container holds, or the file itself.
+ByteView pictureIn(ByteView file) {
+  ByteView held = ATFDecoder::getJXRContent(file);
+  return held.empty() ? file : held;
+}
 
 }  // namespace
 
+Result<Bitmap> IO::measure(ByteView file) { return measurePicture(pictureIn(file)); }
+
 Result<Bitmap> IO::decode(ByteView file) {
+  file = pictureIn(file);
   Result<Bitmap> picture = decodePicture(file);
   if (picture) picture = AlphaJpg::decode2(std::move(*picture), AlphaJpg::decode1(file));
   return picture;
@@ -254,7 +238,7 @@ void IO::fetched(const Ref<AssetLoader>& loader, Result<Bytes>& bytes) {
       auto done = on(this, [this, loader, file, picture] {
         if (*picture) {
           loader->texture = make<TextureSet>(std::move(**picture), loader->key);
-          loader->texture->reloader = make<PictureReLoader>(this, loader->key, loader->index_);
+          loader->texture->reloader = make<URLTexReLoader>(this, loader->key, loader->index_);
         }
         finish(loader, picture->why());
       });

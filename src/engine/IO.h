@@ -74,7 +74,9 @@ class IO : public Counted {
   void forgetFailures();                         // the network may be another one by now
   std::unordered_map<std::string, Bytes> cache;  // bytes to take in place of a file
 
-  static Result<Bitmap> decode(ByteView file);  // a picture's, with its alpha; any thread may do it
+  // A picture with its alpha, also one in a texture container. Any thread may do it.
+  static Result<Bitmap> decode(ByteView file);
+  static Result<Bitmap> measure(ByteView file);  // its size alone
 
   // Fetches the bytes of a URL and tells the outcome once, now or later. Reads local files until the
   // versioning loader is installed.

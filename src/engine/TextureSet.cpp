@@ -4,6 +4,7 @@
 #include <bit>
 
 #include "base/Log.h"
+#include "engine/IO.h"
 #include "engine/Instance3D.h"
 #include "format/ATFDecoder.h"
 #include "format/Etc.h"
@@ -12,16 +13,9 @@
 namespace {
 constexpr int retryFrames = 600;
 
-size_t sizeOf(TextureFormat format, int width, int height) {  // of one side
-  size_t blocks = size_t((width + 3) / 4) * size_t((height + 3) / 4);
-  switch (format) {
-    case TextureFormat::rgba: return size_t(width) * size_t(height) * 4;
-    case TextureFormat::packed:
-    case TextureFormat::glyphs: return size_t(width) * size_t(height) * 2;
-    case TextureFormat::dxt1: return blocks * 8;
-    case TextureFormat::dxt5: return blocks * 16;
-  }
-  return 0;
+void becomePixels(Bytes& file) {
+  Result<Bitmap> picture = IO::decode(file);
+  file = picture ? std::move(picture->rgba) : Bytes();
 }
 }  // namespace
 
@@ -42,14 +36,14 @@ TextureSet::TextureSet(Bitmap bitmap, std::string name)
 TextureSet::TextureSet(const std::array<Bitmap, 6>& sides, std::string name)
     : TextureSet(Source::bitmap, sides[0].width, sides[0].height, {.cube = true}, std::move(name)) {
   for (const Bitmap& side : sides) data_.insert(data_.end(), side.rgba.begin(), side.rgba.end());
-  data_.resize(6 * sizeOf(kind_.format, width_, height_));
+  data_.resize(6 * 4 * size_t(width_) * size_t(height_));
 }
 
-TextureSet::TextureSet(Bytes container, std::string name, Ref<TexReLoader> reloader)
+TextureSet::TextureSet(Bytes file, std::string name, Ref<TexReLoader> reloader)
     : name(std::move(name)),
       reloader(std::move(reloader)),
       source_(Source::container),
-      data_(std::move(container)) {
+      data_(std::move(file)) {
   readHeader(data_);
 }
 
@@ -97,7 +91,7 @@ bool TextureSet::update(Instance3D& instance) {
     if (texture_) dispose();
     if (rests(instance)) return false;
     instance.whole &= prepare(instance);
-    if ((source_ == Source::container || reloader) && data_.empty()) return false;
+    if (data_.empty() && source_ != Source::written && source_ != Source::target) return false;
   }
   upload(instance);
   return texture_ != 0;
@@ -120,14 +114,20 @@ bool TextureSet::prepare(const Instance3D& instance) {
 
 // That takes a while: no frame waits for it.
 bool TextureSet::translate(const Instance3D& instance) {
-  if (source_ != Source::container || kind_.format == TextureFormat::rgba || data_.empty()) return false;
-  if (translated_ || instance.gpu->readsDxt()) return false;
+  const bool isPicture = source_ == Source::picture;
+  const bool isForeign =
+      source_ == Source::container && kind_.format != TextureFormat::rgba && !instance.gpu->readsDxt();
+  if (translated_ || data_.empty() || !(isPicture || isForeign)) return false;
   uploading_ = true;
   auto file = std::make_shared<Bytes>(std::exchange(data_, Bytes()));
-  Worker::run([file] { becomeEtc(*file); }, on(this, [this, file] {
+  Worker::run([file, isPicture] { isPicture ? becomePixels(*file) : becomeEtc(*file); },
+              on(this, [this, file] {
                 uploading_ = false;
                 translated_ = true;
                 data_ = std::move(*file);
+                if (!data_.empty()) return;
+                Log::warn("a picture that cannot be read", name);
+                retryTime_ = usedTime_ + retryFrames;
               }));
   return true;
 }
@@ -136,14 +136,10 @@ void TextureSet::bind(Instance3D& instance, int sampler, Sampling sampling) {
   instance.setTexture(sampler, texture_, sampling);
 }
 
-void TextureSet::restore(Bytes container) {
+void TextureSet::restore(Bytes file) {
   uploading_ = translated_ = false;
-  data_ = std::move(container);
-  if (source_ != Source::container) {
-    if (data_.size() != sizeOf(kind_.format, width_, height_)) data_ = Bytes();
-  } else if (!data_.empty()) {
-    readHeader(data_);
-  }
+  data_ = std::move(file);
+  if (!data_.empty()) readHeader(data_);
   if (data_.empty()) retryTime_ = usedTime_ + retryFrames;
 }
 
@@ -155,8 +151,16 @@ void TextureSet::dispose() {
 }
 
 // The size is known before anything is sent.
-void TextureSet::readHeader(ByteView container) {
-  auto header = ATFDecoder::readHeader(container);
+void TextureSet::readHeader(ByteView file) {
+  if (auto picture = IO::measure(file)) {
+    source_ = Source::picture;
+    kind_.format = TextureFormat::rgba;
+    width_ = picture->width, height_ = picture->height;
+    if (!imageWidth) imageWidth = width_, imageHeight = height_;
+    return;
+  }
+  source_ = Source::container;
+  auto header = ATFDecoder::readHeader(file);
   if (!header) {
     Log::warn(header.error(), name);
     data_.clear();
@@ -216,7 +220,7 @@ void TextureSet::upload(Instance3D& instance) {
   for (const Piece& piece : pieces_) gpu.uploadTexture(texture_, piece.part, piece.pixels, 0, piece.side);
   sent_ |= !pieces_.empty();
   pieces_ = {};
-  if (source_ == Source::bitmap) send(gpu, data_);
+  if (!data_.empty()) send(gpu, data_);
   if (shrinks()) gpu.makeLevels(texture_);
-  if (source_ == Source::bitmap && reloader) data_ = Bytes();
+  if (reloader) data_ = Bytes();
 }

@@ -34,8 +34,8 @@ class TextureSet : public Counted {
   explicit TextureSet(Bitmap bitmap, std::string name = {});
   // A cube, of six squares of one size. Its sides look along x, -x, y, -y, z, -z.
   explicit TextureSet(const std::array<Bitmap, 6>& sides, std::string name = {});
-  // A compressed-texture file; its bytes are dropped once the device has them.
-  explicit TextureSet(Bytes container, std::string name = {}, Ref<TexReLoader> reloader = nullptr);
+  // A compressed-texture file, or any picture; its bytes are dropped once the device has them.
+  explicit TextureSet(Bytes file, std::string name = {}, Ref<TexReLoader> reloader = nullptr);
   // The same, whose bytes are asked for when they are first needed.
   TextureSet(ByteView header, Ref<TexReLoader> reloader, std::string name = {});
   ~TextureSet() override;
@@ -71,15 +71,15 @@ class TextureSet : public Counted {
   // True when it can be drawn with at once, or never; else what is missing is on its way from now on.
   bool prepare(const Instance3D& instance);
   bool uploading() const { return uploading_; }  // waits for its reloader
-  void restore(Bytes container);                 // for reloaders; empty: it failed, ask again after a while
+  void restore(Bytes file);                      // for reloaders; empty: it failed, ask again after a while
 
   void dispose();  // frees the device's copy
 
  private:
   friend class Instance3D;
-  enum class Source : uint8_t { bitmap, container, written, target };
+  enum class Source : uint8_t { bitmap, picture, container, written, target };
   TextureSet(Source source, int width, int height, const TextureKind& kind, std::string name = {});
-  void readHeader(ByteView container);
+  void readHeader(ByteView file);
   bool rests(const Instance3D& instance) const;  // after a failure
   bool translate(const Instance3D& instance);    // false: the device reads it as it is
   void upload(Instance3D& instance);

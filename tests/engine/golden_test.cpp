@@ -7,6 +7,8 @@
 #include "Picture.h"
 #include "Screen.h"
 #include "format/Dxt.h"
+#include "platform/NRTUtils.h"
+#include "platform/Picture.h"
 #include "platform/Worker.h"
 #include "support/support.h"
 
@@ -98,6 +100,28 @@ TEST(Golden, withoutTheDriversDecoder) {
                          " --gtest_filter=Golden.drawnDirectly >/dev/null 2>&1")
                             .c_str()),
             0);
+}
+
+// Publishers pack them in many ways.
+TEST(Golden, picturesOfAllKindsLookAlike) {
+  auto shown = [](const Ref<TextureSet>& texture) {
+    Screen screen(1024, 576);
+    screen.engine->ui->add(make<Picture>(texture, Rect{40, -40, 64, -64}));
+    return settled(screen);
+  };
+  const Bitmap disc = ::disc(), plain = shown(make<TextureSet>(disc));
+  const Bytes jpegXr = NRTUtils::readByte("tests/fuzz/seeds/picture/disc.jxr").value_or(Bytes());
+  const Bytes held = ATFDecoder::write({ATFDecoder::Kind::rgba, false, 64, 64, {jpegXr}});
+  for (const Bytes& file : {encodePng(disc), jpegXr, held})
+    EXPECT_EQ(differences(plain, shown(make<TextureSet>(file))), 0);
+
+  Bytes packed;
+  for (size_t i = 0; i < disc.rgba.size(); i += 4)
+    for (size_t two : {i + 2, i}) packed.push_back((disc.rgba[two] & 0xF0) | disc.rgba[two + 1] >> 4);
+  auto written = TextureSet::written(64, 64, {TextureFormat::packed});
+  written->write({0, 0, 64, 64}, packed);
+  EXPECT_EQ(differences(plain, shown(written), 24), 0);
+  EXPECT_GT(differences(plain, shown(make<TextureSet>(Bitmap{1, 1, Bytes(4)}))), 1000);
 }
 
 TEST(Golden, aLostContextComesBackWithTheSamePicture) {

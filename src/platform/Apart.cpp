@@ -1,0 +1,39 @@
+#include "platform/Apart.h"
+
+#include <seccomp.h>
+#include <signal.h>
+#include <sys/mman.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <cerrno>
+
+// From here on the process may ask the system for memory and for its end, and for nothing else.
+static bool confine() {
+  scmp_filter_ctx filter = seccomp_init(SCMP_ACT_ERRNO(EPERM));
+  if (!filter) return false;
+  for (int call : {SCMP_SYS(brk), SCMP_SYS(mmap), SCMP_SYS(munmap), SCMP_SYS(mremap), SCMP_SYS(mprotect),
+                   SCMP_SYS(madvise), SCMP_SYS(futex), SCMP_SYS(exit_group)})
+    if (seccomp_rule_add(filter, SCMP_ACT_ALLOW, call, 0) != 0) return false;
+  return seccomp_load(filter) == 0;
+}
+
+std::optional<Bytes> computeApart(size_t size, const std::function<bool(uint8_t* result)>& work) {
+  constexpr unsigned longest = 5;  // seconds
+  void* shared = mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
+  if (shared == MAP_FAILED) return std::nullopt;
+  auto* result = static_cast<uint8_t*>(shared);
+  const pid_t child = fork();
+  if (child == 0) {
+    for (int crash : {SIGSEGV, SIGBUS, SIGABRT, SIGFPE, SIGALRM}) signal(crash, SIG_DFL);
+    alarm(longest);
+    _exit(confine() && work(result) ? 0 : 1);
+  }
+  int status = -1;
+  while (child > 0 && waitpid(child, &status, 0) < 0 && errno == EINTR) {
+  }
+  std::optional<Bytes> made;
+  if (status == 0) made.emplace(result, result + size);
+  munmap(shared, size);
+  return made;
+}
