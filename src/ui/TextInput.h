@@ -20,6 +20,7 @@ class TextInput : public UILabel {
 
   std::string text() const override { return edit_.text(); }
   void setText(std::string text) override;
+  void appendText(std::string text) override { setText(this->text() + text); }
 
   const std::string& restrict() const { return edit_.restrict; }  // what may be typed: "0-9a-z_"
   void setRestrict(std::string characters) { edit_.restrict = std::move(characters); }

@@ -1,5 +1,6 @@
 #include "ui/UILabel.h"
 
+#include "base/Text.h"
 #include "base/Type.h"
 #include "platform/OS.h"
 #include "ui/Styles.h"
@@ -10,6 +11,7 @@ const Type& type = Type::add<UILabel, UIBase3D>("Label")
                        .property<&UILabel::text, &UILabel::setText>("text")
                        .property<&UILabel::isHtml, &UILabel::setIsHtml>("isHtml")
                        .property<&UILabel::size, &UILabel::setSize>("size")
+                       .property<&UILabel::font, &UILabel::setFont>("font")
                        .property<&UILabel::align, &UILabel::setAlign>("align")
                        .property<&UILabel::align, &UILabel::setAlign>("autoSize")
                        .property<&UILabel::wordWrap, &UILabel::setWordWrap>("wordWrap")
@@ -17,7 +19,8 @@ const Type& type = Type::add<UILabel, UIBase3D>("Label")
                        .property<&UILabel::letterSpacing, &UILabel::setLetterSpacing>("letterSpacing")
                        .property<&UILabel::scrollV, &UILabel::setScrollV>("scrollV")
                        .property<&UILabel::glow, &UILabel::setGlow>("glow")
-                       .handler<&UILabel::linkHandler>("linkHandler");
+                       .handler<&UILabel::linkHandler>("linkHandler")
+                       .method<&UILabel::appendText>("appendText");
 }  // namespace
 
 UILabel::UILabel(std::string text) {
@@ -35,6 +38,13 @@ void UILabel::setText(std::string text) {
     nativeText->setHtmlText(text_);
   else
     nativeText->setText(text_);
+  resized();
+}
+
+void UILabel::appendText(std::string text) {
+  text = HeXie::hexie(std::move(text));
+  text_ += isHtml_ ? escapeMarkup(text) : text;
+  nativeText->appendText(text);
   resized();
 }
 
@@ -63,9 +73,9 @@ bool UILabel::hits(Point point) const {
 }
 
 void UILabel::pointer(const PointerEvent& event) {
-  const std::string* link =
-      event.kind == PointerEvent::tap ? nativeText->linkAt(globalToLocal({event.x, event.y})) : nullptr;
-  if (link) {
+  const std::string* link = nativeText->linkAt(globalToLocal({event.x, event.y}));
+  nativeText->light(event.kind == PointerEvent::down || event.kind == PointerEvent::move ? link : nullptr);
+  if (link && event.kind == PointerEvent::tap) {
     std::string target = *link;  // the handler may change the text
     if (target.starts_with("event:"))
       linkHandler(target.substr(6));

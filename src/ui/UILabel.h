@@ -8,12 +8,15 @@ class UILabel : public UIBase3D {
   explicit UILabel(std::string text = {});
 
   virtual std::string text() const { return text_; }
-  virtual void setText(std::string text);  // "\n" and the two characters \ and n break the line
+  virtual void setText(std::string text);     // "\n" and the two characters \ and n break the line
+  virtual void appendText(std::string text);  // without markup, as its last character is
   bool isHtml() const { return isHtml_; }
   void setIsHtml(bool html);  // the text is markup: font, a, br
 
   int size() const { return nativeText->fontSize(); }
   virtual void setSize(int size);
+  const std::string& font() const { return nativeText->font(); }
+  void setFont(std::string name) { nativeText->setFont(name); }  // "kai": assets/fonts/kai.ttf
   const std::string& align() const { return nativeText->autoSize(); }
   void setAlign(std::string align);  // "left", "center", "right"; "none" cuts off what is outside of the box
   bool wordWrap() const { return nativeText->wordWrap(); }

@@ -16,12 +16,12 @@ class Text : public GameObject3D {
   void addText(const Ref<TextLine>& line);
   void removeText(TextLine* line) { removeChild(line); }
 
-  // Some characters are pictures: twelve in a row, in the order of `characters`. Those in later rows than
-  // `numrow` are narrow. For lines that are added from now on.
+  // Some characters are pictures: in rows, in the order of `characters`. Those in later rows than `numrow`
+  // are narrow. For lines that are added from now on; of two fonts that have one, the first draws it.
   void addBmdFont(Ref<TextureSet> picture, std::string_view characters, int numrow = 0);
 
  private:
   int fontSize_;
   float glow_;
-  Ref<BitmapFont> font_;
+  std::vector<Ref<BitmapFont>> fonts_;
 };

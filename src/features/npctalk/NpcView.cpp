@@ -2,7 +2,7 @@
 
 #include "data/table/Soundconfig.h"
 #include "data/table/Tables.h"
-#include "data/text/ErrorUtil.h"
+#include "data/text/FontConfig.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "item/ItemDataManager.h"
@@ -23,6 +23,7 @@ constexpr int patience = 4000;  // milliseconds until it is taken without a tap
 class NpcView : public npc_renwuUI {
  public:
   NpcView() {
+    renwuduihua->setFont(FontConfig::BASE_LENG());
     App::mouse->stage.pushMeagss(GLTouchEvent::TOUCH_BEGIN, on(this, [this](const PointerEvent& event) {
                                    if (isPopup()) fingers_.insert(event.touch);
                                  }));

@@ -1,6 +1,6 @@
 #include <algorithm>
 
-#include "data/text/ErrorUtil.h"
+#include "data/text/FontConfig.h"
 #include "features/task/Ahead.h"
 #include "features/task/Meanwhile.h"
 #include "features/task/TaskTishiView.h"
@@ -36,6 +36,7 @@ bool hasWays(const TaskTrackItemVO& task) {
 // A quest in the tracker.
 class MobileTaskItem : public renwuyindao_shijianUI {
  public:
+  MobileTaskItem() { lab_2->setFont(FontConfig::BASE_LENG()); }
   void setDataSource(const Value& id) override {
     auto task = TaskDataManager::getTaskByID(id.i());
     if (!task) return;
