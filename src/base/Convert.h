@@ -50,6 +50,8 @@ T fromValue(const Value& value) {
     return T(value.d());
   } else if constexpr (std::is_same_v<T, std::string>) {
     return value.s();
+  } else if constexpr (std::is_same_v<T, Bytes>) {
+    return {value.bytes().begin(), value.bytes().end()};
   } else if constexpr (std::is_same_v<T, Int64>) {
     return value.isText() ? Int64::of(value.text()) : Int64::of(uint64_t(value.l()));
   } else if constexpr (std::is_enum_v<T>) {

@@ -5,6 +5,7 @@
 #include "base/Chance.h"
 #include "base/Log.h"
 #include "base/Text.h"
+#include "base/Type.h"
 #include "data/time/ServerClock.h"
 #include "format/Json.h"
 #include "game/UserData.h"
@@ -20,6 +21,12 @@ std::string field(std::string_view name, std::string_view value) {
   return fmt::format("--{}\r\nContent-Disposition: form-data; name=\"{}\"\r\n\r\n{}\r\n", boundary, name,
                      value);
 }
+
+// For scripts, which may store other things, too.
+void updownFile(const Bytes& file, const std::string& extension, Handler<std::string> stored) {
+  ClipStore::put(file, on([stored](const std::string& url) { stored(url); }), extension);
+}
+const Type& type = Type::add("audio").scripts().method<&updownFile>("updownFile");
 }  // namespace
 
 std::string VoiceClip::content() const { return fmt::format("{}$true${}${}", marker, url, milliseconds); }
@@ -48,10 +55,11 @@ std::string ClipStore::authorization(const std::string& path, int64_t seconds, i
   return Crypto::base64(proof);
 }
 
-Ref<HttpCall> ClipStore::put(ByteView file, Handler<const std::string&, bool> done) {
+Ref<HttpCall> ClipStore::put(ByteView file, Handler<const std::string&, bool> done,
+                             std::string_view extension) {
   int64_t now = ServerClock::now();  // a phone's clock may be wrong, and the store would refuse
-  std::string path = fmt::format("/{}/{}/12/{}/{}.flv", setting("appid"), setting("bucket"),
-                                 UserData::getInstance().userId.value(), now);
+  std::string path = fmt::format("/{}/{}/12/{}/{}.{}", setting("appid"), setting("bucket"),
+                                 UserData::getInstance().userId.value(), now, extension);
   HttpRequest request;
   request.url = setting("upload_endpoint") + "/files/v1" + path;
   request.headers = {"Authorization: " + authorization(path, now / 1000, int(chance() % 100'000)),

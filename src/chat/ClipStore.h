@@ -24,7 +24,7 @@ bool isConfigured();  // else nobody speaks, and there are no buttons for it
 bool holds(std::string_view url);
 
 // Stores a recording and tells its address, "" when that failed; and whether the store has answered.
-Ref<HttpCall> put(ByteView file, Handler<const std::string&, bool> done);
+Ref<HttpCall> put(ByteView file, Handler<const std::string&, bool> done, std::string_view extension = "flv");
 
 // What proves to the store that a request is ours.
 std::string authorization(const std::string& path, int64_t seconds, int random);

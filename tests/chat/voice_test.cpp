@@ -89,6 +89,10 @@ TEST_F(Speaker, isHeardByOthers) {
   ASSERT_FALSE(heard.sounds(1).empty());
   EXPECT_NEAR(heard.sounds()[0], 12000, 2000);
 
+  player->playByteArray(realm->clips.begin()->second, 1, 0.5);  // as before it was sent
+  EXPECT_TRUE(until([&] { return ends == 2; }, 20));
+  EXPECT_NEAR(heard.sounds(2).back(), 6000, 1000);
+
   // Clips that play by themselves are four at a time.
   int before = realm->web->requests;
   for (int i = 0; i < 9; ++i) StreamPlayer::hear(line->url);

@@ -112,6 +112,48 @@ TEST_F(Sounds, anEffectThatComesLateIsHeardForTheLatestWhoAsked) {
   }
 }
 
+// Somebody waits for a voice to end, and it rains until the next place.
+TEST_F(Sounds, tellTheirEnd) {
+  std::string ended;
+  auto tell = on([&](const std::string& url) { ended += url + " "; });
+  control.setSoundOpen(false);
+  EXPECT_FALSE(control.playSound("voice", tell));
+  EXPECT_TRUE(control.playSound("voice", tell, true));
+  pass(100);
+  heard.sounds(1);
+  pass(100);
+  EXPECT_EQ(ended, "voice ");
+  EXPECT_TRUE(control.isPlayerRecord("voice"));
+  control.closeRecord("voice");
+  EXPECT_FALSE(control.isPlayerRecord("voice"));
+  expectWarning("loadererror");
+  control.playSound("lost", tell, true);
+  pass(100);
+  EXPECT_EQ(ended, "voice lost ");
+
+  control.setSoundOpen(true);
+  auto rain = control.playSound("rain", tell, false, 0);
+  pass(100);
+  EXPECT_TRUE(Sound::isHeard("rain"));
+  Ref<Counted> speaker = control.silence();
+  EXPECT_FALSE(Sound::isHeard());
+  speaker = nullptr;
+  EXPECT_TRUE(Sound::isHeard("rain"));
+  control.closeAll();
+  EXPECT_FALSE(Sound::isHeard());
+  EXPECT_EQ(ended, "voice lost rain ");
+}
+
+TEST_F(Sounds, musicIsSofterUntilTheNextComes) {
+  control.playMusic("a");
+  control.setSoundVoice(0.25);
+  pass(100);
+  EXPECT_EQ(heard.sounds(1), std::vector{2000});
+  control.playMusic("b");
+  pass(600);
+  EXPECT_EQ(heard.sounds(2), (std::vector{2000, 4000}));
+}
+
 TEST_F(Sounds, anEffectIsLoadedOnce) {
   control.playAudio("hit");
   control.playAudio("hit");
