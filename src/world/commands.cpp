@@ -150,9 +150,9 @@ const Command addeff("addeff", [](const Words& words) {
   if (names.empty()) return;
   const MulitBody& own = *ThingSprite::current->player->body;
   for (int left = number(words, 100, 1, 1000); left > 0; --left) {
-    Ref<Effect> effect = EffectUtil::getEffect(names[random(0, int(names.size()) - 1)], true);
-    effect->setPosition(own.x() + random(-400, 400), own.y() + random(-200, 200));
-    GlobalVar::engine->eff3d->add(effect);
+    const std::string_view name = names[random(0, int(names.size()) - 1)];
+    const double x = own.x() + random(-400, 400), y = own.y() + random(-200, 200);
+    Ref<Effect> effect = EffectUtil::addEffect(*GlobalVar::engine->eff3d, name, x, y, 0, true);
     App::timer.doFrameOnce(lasts, on([effect] { effect->removeFromLayer(); }), false);
   }
 });

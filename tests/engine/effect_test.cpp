@@ -65,6 +65,21 @@ TEST_F(Effects, playTheirSystemsAndLeave) {
   EXPECT_TRUE(engine->eff3d->objs.empty());
 }
 
+// A spark and its glow are two systems.
+TEST_F(Effects, flyTogetherWhenTheyAreOfOneForm) {
+  install(R"({"spark": {"basedata": {"count": 5, "shape": {"w": 2}, "velocityShape": {"id": 12}}},
+              "glow": {"basedata": {"count": 5, "shape": {"w": 2}, "velocityShape": {"id": 12}}},
+              "smoke": {"basedata": {"count": 4, "shape": {"w": 2}}}})");
+  Ref<Effect> all = EffectUtil::getEffect("all");
+  engine->eff3d->add(all);
+  for (int i = 0; i < 5; ++i) pass();
+  auto random = [&](int at) {
+    return static_cast<ParticleNode&>(*all->getChildAt(at)).particle().drawable->random->data;
+  };
+  EXPECT_EQ(random(0), random(1));
+  EXPECT_NE(random(0).size(), random(2).size());
+}
+
 // An editor has changed a record, and wants to see the fire without its smoke.
 TEST_F(Effects, playInPart) {
   install(R"({"fire": {"basedata": {"count": 2}}, "smoke": {"basedata": {"count": 2}},

@@ -48,7 +48,7 @@ Ref<Effect> forScripts(const std::string& name, bool fromPool, bool, const std::
 const Type& type = Type::add("EffectUtil")
                        .scripts()
                        .method<&forScripts>("getEffect", true, true, "", Value(), false)
-                       .method<&EffectUtil::addEffect>("addEffect");
+                       .method<&EffectUtil::addEffect>("addEffect", 0, false);
 
 std::string version;  // of the files beside the pack
 std::unordered_map<std::string, Ref<Particle>> particles;
@@ -71,8 +71,9 @@ Ref<Effect> EffectUtil::getEffect(std::string_view name, const Effect::How& how)
   return names.isList() ? make<Effect>(names, how) : nullptr;
 }
 
-Ref<Effect> EffectUtil::addEffect(Layer& layer, std::string_view name, double x, double y, double z) {
-  Ref<Effect> effect = getEffect(name);
+Ref<Effect> EffectUtil::addEffect(Layer& layer, std::string_view name, double x, double y, double z,
+                                  bool remove) {
+  Ref<Effect> effect = getEffect(name, remove);
   if (!effect) return nullptr;
   effect->setPosition(x, y, z);
   layer.add(effect);

@@ -8,10 +8,7 @@
 // The effects of the game by their names: hits, buffs, fires, signs over heads. They come with the effect
 // pack; docs/formats.md describes it.
 //
-//   if (auto light = EffectUtil::getEffect("sj")) {
-//     light->setPosition(x, y);
-//     engine->eff3d->add(light);      // leaves by itself when it is over
-//   }
+//   EffectUtil::addEffect(*engine->eff3d, "sj", x, y);  // leaves by itself when it is over
 namespace EffectUtil {
 
 // Installs the pack. What it lacks is loaded from the folder `url`, which ends with a slash. `ver` is added
@@ -24,7 +21,8 @@ Ref<Effect> getEffect(std::string_view name, const Effect::How& how);
 inline Ref<Effect> getEffect(std::string_view name, bool remove = false) {
   return getEffect(name, {.remove = remove});
 }
-Ref<Effect> addEffect(Layer& layer, std::string_view name, double x, double y, double z);
+Ref<Effect> addEffect(Layer& layer, std::string_view name, double x, double y, double z = 0,
+                      bool remove = false);
 
 // Frees what the device holds for all effects; it comes back when they are drawn.
 void clear();

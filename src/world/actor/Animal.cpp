@@ -122,11 +122,8 @@ void Animal::updateTask(int state) {
 void Animal::leaveFootprint() {
   constexpr int title = 1000200, eighth = 45;  // degrees
   if (!inView() || GlobalVar::isKuaFu || !std::ranges::count(anData().tilte, title)) return;
-  Ref<Effect> print = EffectUtil::getEffect("jiaoyin1", true);
-  if (!print) return;
-  print->setPosition(x(), -2 * y());
-  print->setRotationZ(-eighth * (dir_ - 1));
-  GlobalVar::engine->eff3d0->add(print);
+  Ref<Effect> print = EffectUtil::addEffect(*GlobalVar::engine->eff3d0, "jiaoyin1", x(), -2 * y(), 0, true);
+  if (print) print->setRotationZ(-eighth * (dir_ - 1));
 }
 
 void Animal::moveOver() { setAction(AnConst::STAND); }

@@ -45,10 +45,8 @@ void onActor(Animal& animal, const std::string& name, bool behind, int dir = 0) 
 }
 
 void onScene(Point place, const std::string& name, bool below) {
-  Ref<Effect> effect = EffectUtil::getEffect(name, true);
-  if (!effect) return;
-  effect->setPosition(place.x, -2 * place.y);
-  (below ? GlobalVar::engine->eff3d0 : GlobalVar::engine->eff3d)->add(effect);
+  const BasicEngine3D& engine = *GlobalVar::engine;
+  EffectUtil::addEffect(below ? *engine.eff3d0 : *engine.eff3d, name, place.x, -2 * place.y, 0, true);
 }
 
 }  // namespace
