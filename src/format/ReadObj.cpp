@@ -37,7 +37,7 @@ Bytes ReadObj::takeTexture(Bytes& file) {
     if (byte < 0x80) break;
   }
   ByteView picture = in.bytes(head >> 1);
-  if (!(head & 1) || !textOf(picture).starts_with("ATF")) return {};
+  if (!(head & 1) || picture.empty()) return {};
   Bytes taken(picture.begin(), picture.end());
   file[begin] = 1;  // none
   file.erase(file.begin() + long(begin) + 1, file.begin() + long(in.position()));

@@ -34,6 +34,7 @@ class ActionData : public Counted {
 
  private:
   void loaded(AssetLoader& file);
+  void painted(const Ref<TextureSet>& texture);
 
   const std::string url_;
   const bool directed_;  // it has directions

@@ -79,8 +79,9 @@ static std::string smallMap(const TableKey& scene, std::string_view size) {
 }
 std::string getMaxmapurl(const TableKey& scene) { return smallMap(scene, "_s"); }
 std::string getMapcard(const TableKey& scene) { return smallMap(scene, "_t"); }
-std::string getMaptile(int scene, int row, int col) {
-  return fmt::format("{0}{1}/s{2}/s{2}_{3}_{4}.atf", ServerConfig::map, mapDir(), scene, row, col);
+std::string getMaptile(int scene, int row, int col, bool isAtf) {
+  return fmt::format("{0}{1}/s{2}/s{2}_{3}_{4}.{5}", ServerConfig::map, mapDir(), scene, row, col,
+                     isAtf ? "atf" : "jpg");
 }
 std::string getMapcover(int scene) {
   return fmt::format("{0}{1}/s{2}/s{2}_cover.atf", ServerConfig::map, mapDir(), scene);

@@ -44,7 +44,7 @@ std::string getMapcard(const TableKey& scene);     // the same, no larger than a
 
 // A scene's ground, in tiles of 256 x 256 pixels; what stands in its picture; and its walk grid when the
 // table pack lacks it.
-std::string getMaptile(int scene, int row, int col);
+std::string getMaptile(int scene, int row, int col, bool isAtf = true);
 std::string getMapcover(int scene);
 std::string getMapdark(int scene);
 std::string getMapgrid(int scene);

@@ -71,12 +71,12 @@ Ref<TileImage> MapLayer::request(int row, int col, int index) const {
   float width = float(size) / float(MapConst::width), height = float(size) / float(MapConst::height);
   tile->mosaicImage->uv = {width, height, float(col) * width, float(row) * height};
   tile->mosaicImage->loadImage(UrlManager::getMaxmapurl(scene_), true, true, first);
-  tile->loadImage(UrlManager::getMaptile(scene_, row, col), true, true, index);
+  tile->loadImage(UrlManager::getMaptile(scene_, row, col, isAtf_), true, true, index);
   return tile;
 }
 
 void MapLayer::forget(int row, int col) const {
-  Engine3D::io.disposeAsset(UrlManager::getMaptile(scene_, row, col));
+  Engine3D::io.disposeAsset(UrlManager::getMaptile(scene_, row, col, isAtf_));
 }
 
 bool MapLayer::complete() const {

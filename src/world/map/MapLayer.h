@@ -8,6 +8,7 @@
 // around them; what was left behind is let go. Until a tile is there, its part of the overview stands in.
 class MapLayer : public Counted {
  public:
+  explicit MapLayer(bool isAtf = true) : isAtf_(isAtf) {}  // else its tiles are plain pictures
   ~MapLayer() override { dispose(); }
 
   void changeID(int scene);          // shows this one from now on
@@ -28,6 +29,7 @@ class MapLayer : public Counted {
   Ref<TileImage> request(int row, int col, int index) const;
   void forget(int row, int col) const;
 
+  const bool isAtf_;
   int scene_ = 0;  // whose files they are, 0 none
   Range view_;
   std::map<std::pair<int, int>, Ref<TileImage>> tiles_;  // by row and column
