@@ -2,6 +2,7 @@
 
 #include <SDL.h>
 #include <fcntl.h>
+#include <iconv.h>
 #include <signal.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -139,8 +140,18 @@ bool NRTUtils::writeByte(const std::string& file, ByteView bytes) {
   return good;
 }
 
-bool NRTUtils::writeString(const std::string& file, std::string_view text) {
-  return writeByte(file, bytesOf(text));
+bool NRTUtils::writeString(const std::string& file, std::string_view text, const std::string& charSet) {
+  if (lower(charSet) == "utf-8") return writeByte(file, bytesOf(text));
+  const iconv_t converter = iconv_open((charSet + "//TRANSLIT").c_str(), "utf-8");
+  if (converter == iconv_t(-1)) return false;
+  constexpr size_t widest = 4;  // bytes for one of ours
+  Bytes converted(widest * text.size() + widest);
+  char *from = const_cast<char*>(text.data()), *to = reinterpret_cast<char*>(converted.data());
+  size_t left = text.size(), room = converted.size();
+  const bool good = iconv(converter, &from, &left, &to, &room) != size_t(-1);
+  iconv_close(converter);
+  converted.resize(converted.size() - room);
+  return good && writeByte(file, converted);
 }
 
 bool NRTUtils::exists(const std::string& file) {

@@ -31,7 +31,7 @@ std::optional<std::string> readString(const std::string& file);
 // Written beside the file and then put in its place, so that nobody ever reads half of it. Missing folders
 // are made. False when it could not be done; the old file is then still there.
 bool writeByte(const std::string& file, ByteView bytes);
-bool writeString(const std::string& file, std::string_view text);
+bool writeString(const std::string& file, std::string_view text, const std::string& charSet = "utf-8");
 
 bool exists(const std::string& file);  // and is not empty
 void remove(const std::string& file);

@@ -34,6 +34,16 @@ TEST_F(Files, storageStandsInFrontUntilTheNextVersion) {
   EXPECT_TRUE(std::filesystem::exists(root + "/app/a.txt"));
 }
 
+TEST_F(Files, areWrittenForOtherPrograms) {
+  const std::string file = NRTUtils::appStoResolvePath("mist.txt");
+  EXPECT_TRUE(NRTUtils::writeString(file, "雾 1", "gb2312"));
+  EXPECT_EQ(NRTUtils::readString(file), "\xCE\xED 1");
+  EXPECT_FALSE(NRTUtils::writeString(file, "雾", "no such"));
+  EXPECT_EQ(NRTUtils::readString(file), "\xCE\xED 1");
+  EXPECT_TRUE(NRTUtils::writeString(file, ""));
+  EXPECT_EQ(NRTUtils::readString(file), "");
+}
+
 // The phone was switched off while something was written.
 TEST_F(Files, thatWereNeverFinishedGoAtTheNextStart) {
   NRTUtils::writeString(NRTUtils::appStoResolvePath("a.txt"), "stored");

@@ -20,5 +20,6 @@ inline const std::vector<std::string>& EQCOLORNAME() { return ErrorUtil::getArra
 inline std::string entry(bool open) { return states({open ? second : 0xa39396, paper, off}); }
 
 inline std::string getColorStr(uint32_t color) { return fmt::format("#{:x}", color); }
+inline std::string getColorStr1(uint32_t color) { return fmt::format("{:#x}", color); }
 
 }  // namespace ColorUtil
