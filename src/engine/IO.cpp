@@ -198,11 +198,18 @@ void IO::start(const Ref<AssetLoader>& loader) {
     Result<Bytes> bytes = found->second;
     return fetched(loader, bytes);
   }
-  Fetched done = on(this, [this, loader, first = true](Result<Bytes>& bytes) mutable {
-    if (std::exchange(first, false)) fetched(loader, bytes);
-  });
+  Fetched done =
+      on(loader->way_.get(), [io = Weak<IO>(this), loader, first = true](Result<Bytes>& bytes) mutable {
+        if (io && std::exchange(first, false)) io->fetched(loader, bytes);
+      });
   const std::string url = urlOf(*loader);
   fetch ? fetch(url, done) : readFile(url, done);
+}
+
+void IO::received(const std::string& url, int64_t bytes, int64_t expected) {
+  for (const Ref<AssetLoader>& loader : std::vector(loading_))
+    if (urlOf(*loader) == url)
+      for (const auto& told : loader->progress_) told(bytes, expected);
 }
 
 void IO::fetched(const Ref<AssetLoader>& loader, Result<Bytes>& bytes) {
@@ -320,4 +327,15 @@ void IO::disposeAsset(const std::string& key) {
   auto same = [&](const Ref<AssetLoader>& loader) { return loader->key == key && !loader->reload_; };
   std::erase_if(waits_, same);
   std::erase_if(loading_, same);
+}
+
+void IO::leave(const std::string& key) {
+  auto isAlone = [&](const Ref<AssetLoader>& loader) {
+    return loader->key == key && !loader->reload_ &&
+           std::ranges::none_of(loader->calbaks_, [](auto& wants) { return bool(wants); });
+  };
+  for (const Ref<AssetLoader>& loader : loading_)
+    if (isAlone(loader)) loader->way_ = nullptr;
+  std::erase_if(waits_, isAlone);
+  if (std::erase_if(loading_, isAlone)) pump();
 }

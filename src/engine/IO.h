@@ -26,6 +26,9 @@ class AssetLoader : public Counted {
     failed_.push_back(std::move(handler));
   }
 
+  // Bytes received and expected (0: unknown), while it is on its way.
+  void onProgress(Handler<int64_t, int64_t> handler) { progress_.push_back(std::move(handler)); }
+
   int index() const { return index_; }
 
   AssetLoader(std::string key, Kind kind, bool isCache, int index)
@@ -38,7 +41,9 @@ class AssetLoader : public Counted {
   bool missed_ = false;  // the last try failed
   bool near_ = false;    // it lies on the device
   std::vector<Handler<AssetLoader&>> calbaks_, failed_;
-  Handler<Result<Bytes>&> reload_;  // set: brings back the file of a texture that was loaded before
+  std::vector<Handler<int64_t, int64_t>> progress_;
+  Ref<Counted> way_ = make<Counted>();  // who fetches it stops when this is gone
+  Handler<Result<Bytes>&> reload_;      // set: brings back the file of a texture that was loaded before
 };
 
 // The queue through which every file of the game is loaded, by key: its URL or path. Requests for one key
@@ -68,6 +73,7 @@ class IO : public Counted {
 
   AssetLoader* pooled(const std::string& key) const;  // null unless it is loaded and kept
   void disposeAsset(const std::string& key);          // forgets it, loaded or on its way
+  void leave(const std::string& key);                 // ends the load if nobody else waits for it
 
   int maxLoading = 8;                            // at once, and as many that lie on the device
   bool loading() const;                          // or about to; what rests after a failure does not count
@@ -78,10 +84,11 @@ class IO : public Counted {
   static Result<Bitmap> decode(ByteView file);
   static Result<Bitmap> measure(ByteView file);  // its size alone
 
-  // Fetches the bytes of a URL and tells the outcome once, now or later. Reads local files until the
-  // versioning loader is installed.
+  // Fetches the bytes of a URL and tells the outcome once, now or later, and to received() how far it is.
+  // Reads local files until the versioning loader is installed.
   using Fetched = Handler<Result<Bytes>&>;
   std::function<void(const std::string& url, Fetched done)> fetch;
+  void received(const std::string& url, int64_t bytes, int64_t expected);
   std::function<std::string(const std::string& key)> version;  // the URL to fetch for a key; unset: the key
   // Whether that file need not be downloaded: then no download that hangs holds it up. Unset: nobody knows.
   std::function<bool(const std::string& url)> onDevice;

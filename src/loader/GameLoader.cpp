@@ -1,9 +1,5 @@
 #include "loader/GameLoader.h"
 
-#include <dlfcn.h>
-#include <sys/mman.h>
-#include <unistd.h>
-
 #include <cmath>
 
 #include "base/Clock.h"
@@ -22,7 +18,6 @@
 #include "script/ScriptApp.h"
 #include "ui/stage/App.h"
 #include "update/Cache.h"
-#include "update/Signature.h"
 #include "update/VerLoader.h"
 
 namespace {
@@ -70,7 +65,8 @@ GameLoader::GameLoader(BasicEngine3D& engine, Value parameters)
     : engine_(engine), parameters_(std::move(parameters)) {
   Config::isJingJianBan = false;
   Engine3D::io.fetch = [](const std::string& url, IO::Fetched done) {
-    VerLoader::load(url, std::move(done), {}, VerLoader::usualTries - 1);  // the queue asks again itself
+    auto told = on([url](int64_t bytes, int64_t expected) { Engine3D::io.received(url, bytes, expected); });
+    VerLoader::load(url, std::move(done), told, VerLoader::usualTries - 1);  // the queue asks again itself
   };
   Engine3D::io.onDevice = VerLoader::onDevice;
 }
@@ -216,37 +212,19 @@ void GameLoader::resourceVersions() {
 
 void GameLoader::module() {
   show("正在加载主程序", 0);
-  for (const char* folder : {"assets/script", "script"}) Cache::follow(folder);  // for the next start
+  for (const char* folder : {"assets/script", "script", "assets/fonts"})
+    Cache::follow(folder);  // for the next start
   if (GameModule::start) return run();
-  VerLoader::load(VerLoader::module, on<&GameLoader::moduleArrived>(this), on<&GameLoader::progress>(this));
+  Module::load(VerLoader::module, on<&GameLoader::moduleArrived>(this), on<&GameLoader::progress>(this));
 }
 
-void GameLoader::moduleArrived(Result<Bytes>& bytes) {
-  auto again = on<&GameLoader::resourceVersions>(this);  // the network may not have told them either
-  if (!bytes) {
-    Bug::sendBug("loaderror");
-    return failed("资源下载失败，请检查网络并重试", again);
-  }
-  auto check = [this, again, module = std::make_shared<Bytes>(std::move(*bytes))](Result<Bytes>& signature) {
-    if (!signature || !Signature::verify(*module, *signature)) {
-      Log::error("the game module is not signed by the publisher");
-      return failed("资源下载失败，请检查网络并重试", again);
-    }
-    // Loaded from memory: the very bytes that were verified.
-    int file = memfd_create("game", MFD_CLOEXEC);
-    bool written = file >= 0 && write(file, module->data(), module->size()) == ssize_t(module->size());
-    bool loaded =
-        written && dlopen(("/proc/self/fd/" + std::to_string(file)).c_str(), RTLD_NOW | RTLD_GLOBAL);
-    if (file >= 0) close(file);
-    if (!loaded) {
-      std::string why = written ? dlerror() : "no memory";
-      Log::error("加载主程序字节出错", why);
-      bool wantsNewer = why.find("undefined symbol") != why.npos;  // of the program
-      return failed(wantsNewer ? "游戏已更新，请先更新应用" : "加载主程序字节出错", again);
-    }
-    run();
-  };
-  VerLoader::load(std::string(VerLoader::module) + ".sig", on(this, check));
+void GameLoader::moduleArrived(Module::State state) {
+  if (state == Module::State::runs) return run();
+  if (state == Module::State::missing) Bug::sendBug("loaderror");
+  failed(state == Module::State::missing ? "资源下载失败，请检查网络并重试"
+         : state == Module::State::newer ? "游戏已更新，请先更新应用"
+                                         : "加载主程序字节出错",
+         on<&GameLoader::resourceVersions>(this));  // the network may not have told them either
 }
 
 void GameLoader::run() {

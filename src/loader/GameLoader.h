@@ -2,6 +2,7 @@
 #include "loader/GameModule.h"
 #include "loader/Mloading.h"
 #include "loader/URLMonitor.h"
+#include "update/Module.h"
 
 // From the program's start to the game's: splash pictures, the app's own version, the list of servers, the
 // versions of the files, the game module. Whatever goes wrong ends in a text and a way on.
@@ -24,7 +25,7 @@ class GameLoader : public Counted {
   void serversArrived(const Value& answer);
   void resourceVersions();
   void module();
-  void moduleArrived(Result<Bytes>& bytes);
+  void moduleArrived(Module::State state);
   void run();
   void failed(const std::string& text, Handler<> again);
   void show(const std::string& label, int percent);

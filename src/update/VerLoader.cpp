@@ -60,7 +60,7 @@ std::string rootFor(const std::string& path) {
 // whoever holds the line does not choose who reads a player's papers. The rest is handed on, as a server in
 // the middle of an update needs it.
 bool mustBePromised(const std::string& path) {
-  return path.starts_with(VerLoader::pathOf(VerLoader::module)) || path.ends_with(".conf");
+  return path.find(".gmod") != path.npos || path.ends_with(".conf");
 }
 
 std::optional<Manifest> readCopy(const char* name) {
@@ -169,6 +169,7 @@ class Load : public Counted {
       : path_(VerLoader::pathOf(MobileConfig::checkMixURL(address))),
         done_(std::move(done)),
         progress_(std::move(progress)),
+        awaited_(done_),
         insists_(tries >= VerLoader::usualTries),
         tries_(tries) {}
 
@@ -222,6 +223,7 @@ class Load : public Counted {
   }
 
   void download() {
+    if (isLeft()) return void(underWay.extract(this));
     askedAt_ = Clock::now();
     if (askedAt_ < deafUntil && oldWillDo()) return useOld({path_ + ": nobody answers", false});
     std::string there = web.md5(path_);
@@ -232,11 +234,14 @@ class Load : public Counted {
     request.most -= request.from;
     request.progress = on(this, [this, from = request.from](int64_t received, int64_t expected) {
       progress_(from + received, expected ? from + expected : 0);
+      if (isLeft()) underWay.extract(this);  // and the request ends with it
     });
     request.patience = patience;
     request.isFile = true;
     Http::send(std::move(request), on<&Load::arrived>(this));
   }
+
+  bool isLeft() const { return awaited_ && !done_; }  // nobody waits for it any more
 
   void again() { Loop::timer.doOnce(pauseBetweenTries * ++tried_, on<&Load::download>(this)); }
 
@@ -300,7 +305,7 @@ class Load : public Counted {
   std::string path_;
   VerLoader::Done done_;
   VerLoader::Progress progress_;
-  const bool insists_;
+  const bool awaited_, insists_;
   int tries_, tried_ = 0;
   int64_t askedAt_ = 0;
   Parts parts_;

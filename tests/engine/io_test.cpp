@@ -53,6 +53,27 @@ TEST_F(Queue, requestsOfOneKeyShareALoad) {
   EXPECT_FALSE(io->pooled("a"));
 }
 
+TEST_F(Queue, tellsHowFarItIsAndEndsWhenNobodyWaits) {
+  auto visitor = make<Owner>();
+  io->loadBin("a", on(visitor, [] { ADD_FAILURE(); }));
+  std::string far;
+  io->loadBin("a", note("other"))->onProgress(on([&](int64_t bytes, int64_t expected) {
+    far += std::to_string(bytes) + "/" + std::to_string(expected) + " ";
+  }));
+  pass();
+  for (int bytes : {3, 8}) io->received("a", bytes, 8);
+  EXPECT_EQ(far, "3/8 8/8 ");
+  visitor = nullptr;
+  io->leave("a");  // somebody else still wants it
+  EXPECT_TRUE(open.at("a"));
+  owner = nullptr;
+  io->leave("a");
+  EXPECT_FALSE(open.at("a"));  // so whoever brings it may stop
+  EXPECT_FALSE(io->loading());
+  arrive("a");
+  EXPECT_TRUE(called.empty());
+}
+
 TEST_F(Queue, lowerIndicesComeFirst) {
   for (auto [key, index] : {std::pair("d", 5), {"b", 1}, {"e", 5}, {"a", 0}, {"f", 9}})
     io->loadBin(key, {}, false, index);

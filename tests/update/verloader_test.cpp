@@ -107,6 +107,21 @@ TEST_F(Updates, goOnWhereTheLineBroke) {
   EXPECT_EQ(times, 3);
 }
 
+// The next scene needs the line.
+TEST_F(Updates, endWithWhoeverWantedThem) {
+  check();
+  realm->web->cutAfter = 2;
+  auto visitor = make<Counted>();
+  EXPECT_EQ(asked([&] {
+              const int before = realm->web->requests;
+              VerLoader::load("assets/a.txt", on(visitor, [] { ADD_FAILURE(); }));
+              EXPECT_TRUE(until([&] { return realm->web->requests > before; }));
+              visitor = nullptr;
+              soon([] { return false; });
+            }),
+            1);
+}
+
 // Nobody waits for half a minute of silence before the game begins. While the phone sleeps nobody waits.
 TEST_F(Updates, beginWithWhatIsThereWhenNobodyAnswers) {
   struct Case {

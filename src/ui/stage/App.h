@@ -8,6 +8,7 @@
 #include "ui/stage/DialogManager.h"
 #include "ui/stage/DragManager.h"
 #include "ui/stage/LangManager.h"
+#include "ui/stage/LoaderManager.h"
 #include "ui/stage/RenderManager.h"
 #include "ui/stage/StageObj.h"
 #include "ui/stage/TipManager.h"
@@ -36,6 +37,7 @@ struct App {
   inline static Ref<TipManager> tip;
   inline static Ref<DragManager> drag;
   inline static Ref<LangManager> lang;
+  inline static Ref<LoaderManager> loader;
 
   inline static Ref<UIBase3D> main;  // the game's screens, above them the windows, above those the tips
 

@@ -1,0 +1,119 @@
+#include "ui/stage/LoaderManager.h"
+
+#include <algorithm>
+#include <numeric>
+
+#include "base/Log.h"
+#include "base/Type.h"
+#include "engine/Engine3D.h"
+#include "format/Amf3.h"
+#include "format/Packing.h"
+#include "ui/stage/PackMgr.h"
+
+namespace {
+
+using Loader = LoaderManager;
+const Type& type =
+    Type::add<Loader>("LoaderManager")
+        .scripts()
+        .method<&Loader::loadAs<Loader::MODULE>>("loadModule", nullptr, nullptr, nullptr, false)
+        .method<&Loader::loadAs<Loader::BMD>>("loadBMD", nullptr, nullptr, nullptr, false)
+        .method<&Loader::loadAs<Loader::AMF>>("loadAMF", nullptr, nullptr, nullptr, false)
+        .method<&Loader::loadAs<Loader::TXT>>("loadTXT", nullptr, nullptr, nullptr, false)
+        .method<&Loader::loadAs<Loader::DB>>("loadDB", nullptr, nullptr, nullptr, false)
+        .method<&Loader::loadAs<Loader::BYTE>>("loadBYTE", nullptr, nullptr, nullptr, false)
+        .method<&Loader::loadAssets>("loadAssets", nullptr, nullptr, nullptr, false)
+        .method<&Loader::getResLoaded>("getResLoaded")
+        .method<&Loader::clearResLoaded>("clearResLoaded")
+        .method<&Loader::tryToCloseLoad>("tryToCloseLoad")
+        .method<&Loader::stopAndClearLoad>("stopAndClearLoad")
+        .handler<&Loader::complete>("complete");
+
+Value objectIn(ByteView bytes) {
+  auto object = readAmf3(bytes);
+  return object ? *object : Value();
+}
+
+Value contentOf(Loader::Kind kind, AssetLoader& file) {
+  constexpr uint8_t object = 17;  // stands before one
+  switch (kind) {
+    case Loader::BMD: PackMgr::addTexture(file.key, file.texture); return file.key;
+    case Loader::AMF:
+      return !file.data.empty() && file.data[0] == object ? objectIn(ByteView(file.data).subspan(1))
+                                                          : Value();
+    case Loader::DB: {
+      auto plain = unpack(file.data, Packing::zlib);
+      return plain ? objectIn(*plain) : Value();
+    }
+    case Loader::TXT: return textOf(file.data);
+    default: return file.data;
+  }
+}
+
+}  // namespace
+
+void LoaderManager::load(const std::string& url, Kind kind, Complete complete, Progress progress, Error error,
+                         bool isCacheContent) {
+  if (auto found = contents_.find(url); found != contents_.end()) return complete(found->second);
+  const auto request = make<Request>(url, std::move(complete), std::move(error), isCacheContent);
+  requests_.push_back(request);
+  auto ended = [this, request = request.get()](const Value& content) { end(request, content); };
+  if (kind == MODULE && startModule)
+    return startModule(url, on(request.get(), [ended](bool runs) { ended(runs ? Value(1) : Value()); }));
+  auto arrived = on(request.get(), [ended, kind](AssetLoader& file) { ended(contentOf(kind, file)); });
+  AssetLoader* file =
+      kind == BMD ? Engine3D::io.loadBmdTexture(url, arrived) : Engine3D::io.loadBin(url, arrived);
+  if (!file) return ended({});
+  file->onProgress(on(request.get(), [progress](int64_t received, int64_t expected) {
+    if (expected > 0) progress(double(received) / double(expected));
+  }));
+  file->onError(on(request.get(), [ended] { ended({}); }));
+}
+
+void LoaderManager::end(const Ref<Request>& request, const Value& content) {
+  std::erase(requests_, request);
+  if (request->keeps && !content.none()) contents_[request->url] = content;
+  if (content.none()) {
+    Log::warn("load error:", request->url);
+    request->error(request->url);
+  }
+  request->complete(content);
+  if (requests_.empty()) complete();
+}
+
+void LoaderManager::loadAssets(const Value& items, Handler<> complete, Progress progress, Error error,
+                               bool isCacheContent) {
+  auto sizeOf = [](const Value& item) { return item.isObject() ? item["size"].d() : 1; };
+  auto there = std::make_shared<std::vector<double>>(items.size());  // of each
+  auto left = std::make_shared<size_t>(items.size());
+  const double all = std::accumulate(items.begin(), items.end(), 0.,
+                                     [&](double sum, const Value& item) { return sum + sizeOf(item); });
+  if (!items.size()) complete();
+  for (size_t i = 0; i < items.size(); ++i) {
+    const Value& item = items[i];
+    auto told = [=, size = sizeOf(item)](double part) {
+      (*there)[i] = size * part;
+      progress(std::accumulate(there->begin(), there->end(), 0.) / all);
+    };
+    load(item.isObject() ? item["url"].s() : item.s(), item.isObject() ? Kind(item["type"].i()) : MODULE,
+         on([=] {
+           told(1);
+           if (!--*left) complete();
+         }),
+         on(told), error, isCacheContent);
+  }
+}
+
+Value LoaderManager::getResLoaded(const std::string& url) const {
+  auto found = contents_.find(url);
+  return found == contents_.end() ? Value() : found->second;
+}
+
+void LoaderManager::tryToCloseLoad(const std::string& url) {
+  if (std::erase_if(requests_, [&](const Ref<Request>& request) { return request->url == url; }))
+    Engine3D::io.leave(url);
+}
+
+void LoaderManager::stopAndClearLoad() {
+  while (!requests_.empty()) tryToCloseLoad(std::string(requests_.front()->url));
+}

@@ -1,0 +1,67 @@
+#pragma once
+#include <functional>
+#include <vector>
+
+#include "base/ByText.h"
+#include "base/Handler.h"
+#include "base/Value.h"
+
+class AssetLoader;
+
+// Files for whoever reads them himself, App::loader. Pictures of a window need none of this: they are skins.
+class LoaderManager : public Counted {
+ public:
+  enum Kind {
+    MODULE,  // more code, signed by the publisher; its content is 1
+    BMD,     // a picture; its content is its skin
+    AMF,     // an object
+    TXT,
+    DB,  // an object, deflated
+    BYTE
+  };
+  using Complete = Handler<Value>;     // gets nothing when the file cannot be had
+  using Progress = Handler<double>;    // 0 to 1
+  using Error = Handler<std::string>;  // the URL, before `complete` gets nothing
+
+  // `isCacheContent` keeps the content for later requests, and for getResLoaded().
+  void load(const std::string& url, Kind kind, Complete complete, Progress progress = {}, Error error = {},
+            bool isCacheContent = false);
+  template <Kind kind>
+  void loadAs(const std::string& url, Complete complete, Progress progress, Error error,
+              bool isCacheContent) {
+    load(url, kind, std::move(complete), std::move(progress), std::move(error), isCacheContent);
+  }
+  // Several as one: each is a URL, or has `url`, `type` and `size`. Complete when none is on its way any
+  // more.
+  void loadAssets(const Value& items, Handler<> complete, Progress progress = {}, Error error = {},
+                  bool isCacheContent = false);
+
+  Value getResLoaded(const std::string& url) const;
+  void clearResLoaded(const std::string& url) { contents_.erase(url); }
+
+  // What is under way ends, and nobody hears of it.
+  void tryToCloseLoad(const std::string& url);
+  void stopAndClearLoad();
+
+  Handler<> complete;  // whenever nothing is under way any more
+
+  // Runs a module once its signature is known to be good; update/Module.h does it.
+  inline static std::function<void(const std::string& url, Handler<bool> done)> startModule;
+
+ private:
+  struct Request : Counted {
+    Request(std::string url, Complete complete, Error error, bool isCacheContent)
+        : url(std::move(url)),
+          complete(std::move(complete)),
+          error(std::move(error)),
+          keeps(isCacheContent) {}
+    const std::string url;
+    const Complete complete;
+    const Error error;
+    const bool keeps;
+  };
+  void end(const Ref<Request>& request, const Value& content);
+
+  std::vector<Ref<Request>> requests_;
+  ByText<Value> contents_;
+};

@@ -1,0 +1,43 @@
+#include "update/Module.h"
+
+#include <dlfcn.h>
+#include <sys/mman.h>
+#include <unistd.h>
+
+#include "base/Log.h"
+#include "ui/stage/LoaderManager.h"
+#include "update/Signature.h"
+
+// From memory: the very bytes that were verified.
+static Module::State run(ByteView module) {
+  int file = memfd_create("game", MFD_CLOEXEC);
+  bool written = file >= 0 && write(file, module.data(), module.size()) == ssize_t(module.size());
+  bool loaded = written && dlopen(("/proc/self/fd/" + std::to_string(file)).c_str(), RTLD_NOW | RTLD_GLOBAL);
+  if (file >= 0) close(file);
+  if (loaded) return Module::State::runs;
+  std::string why = written ? dlerror() : "no memory";
+  Log::error("加载主程序字节出错", why);
+  return why.find("undefined symbol") == why.npos ? Module::State::broken : Module::State::newer;
+}
+
+void Module::load(const std::string& address, Handler<State> done, VerLoader::Progress progress) {
+  auto arrived = [address, done](Result<Bytes>& bytes) {
+    if (!bytes) return done(State::missing);
+    auto check = [done, module = std::make_shared<Bytes>(std::move(*bytes))](Result<Bytes>& signature) {
+      if (!done) return;  // whoever wanted it is gone
+      const bool isSigned = signature && Signature::verify(*module, *signature);
+      if (!isSigned) Log::error("the module is not signed by the publisher");
+      done(isSigned ? run(*module) : State::missing);
+    };
+    VerLoader::load(address + ".sig", on(check));
+  };
+  VerLoader::load(address, on(arrived), std::move(progress));
+}
+
+// For scripts, App.loader.loadModule.
+static const bool forScripts = [] {
+  LoaderManager::startModule = [](const std::string& url, Handler<bool> done) {
+    Module::load(url, on([done](Module::State state) { done(state == Module::State::runs); }));
+  };
+  return true;
+}();

@@ -1,0 +1,77 @@
+// What a publisher's script brings, plays and stores.
+#include "engine/effect/EffectUtil.h"
+#include "format/Amf3.h"
+#include "format/Json.h"
+#include "format/Packing.h"
+#include "platform/Picture.h"
+#include "script/Script.h"
+#include "support/CanSpeak.h"
+#include "support/Heard.h"
+#include "support/InGame.h"
+#include "support/Screen.h"
+
+namespace {
+
+struct Visitor : OnRealm, Screen {
+  Visitor() {
+    Engine3D::io.fetch = [this](const std::string& url, IO::Fetched done) {
+      Result<Bytes> file = files.contains(url) ? Result(files.at(url)) : Error{"gone", true};
+      done(file);
+    };
+    Script::init();
+  }
+  ~Visitor() override {
+    Script::dispose();
+    Engine3D::io.fetch = shipped;
+  }
+
+  const std::function<void(const std::string&, IO::Fetched)> shipped = Engine3D::io.fetch;
+  std::map<std::string, Bytes> files;
+  Heard heard;
+  const CanSpeak store{realm->url()};
+};
+
+}  // namespace
+
+TEST_F(Visitor, readsPlaysAndStoresFiles) {
+  const Bytes object = writeAmf3(Value::object({{"lamps", 7}})), text{'9'};
+  files = {{"a.txt", text},
+           {"b.db", pack(object, Packing::zlib)},
+           {"c.amf", {17}},
+           {"d.png", encodePng({1, 1, Bytes(4)})},
+           {"e.wav", Heard::wave()}};
+  files["c.amf"].insert(files["c.amf"].end(), object.begin(), object.end());
+  EffectUtil::setObj(*readJson(R"({"eff": {"sj": []}})"), "");
+  Script::LoadFromString(R"(class Visitor {
+    var told = "", rain;
+    function tell(what) { told += what + " "; }
+    function lamps(what) { told += what.lamps + " "; }
+    function lost(url) { told += "no " + url + " "; }
+    function all() { told += "all "; }
+    function keep(bytes) { audio.updownFile(bytes, "png", kept); }
+    function kept(url) { told += url.substr(-4) + " "; }
+    function read() {
+      App.loader.loadTXT("a.txt", tell);
+      App.loader.loadDB("b.db", lamps);
+      App.loader.loadAMF("c.amf", lamps);
+      App.loader.loadTXT("x", null, null, lost);
+      App.loader.loadAssets([{url: "a.txt", type: 3, size: 1}, {url: "gone", type: 5, size: 9}], all);
+      App.loader.loadBYTE("d.png", keep);
+    }
+    function leave() { App.loader.loadTXT("a.txt", tell); App.loader.tryToCloseLoad("a.txt"); }
+    function show() { App.loader.loadBMD("d.png", tell); }
+    function play() {
+      NewSoundControl.getInstance().playSound("e.wav", tell);
+      rain = NewSoundControl.getInstance().playSound("e.wav", null, false, 0);
+      return EffectUtil.getEffect("sj") != null;
+    }
+    function calm() { rain.volume = 0.1; rain.stop(); }
+  })");
+  auto visitor = Script::New("Visitor");
+  auto told = [&] { return visitor->get("told").s(); };
+  expectWarning("load error:", true);
+  expectWarning("loadererror", true);
+  visitor->call("read");
+  EXPECT_TRUE(until([&] { return told().ends_with(".png "); }));
+  EXPECT_EQ(told(), "9 7 7 no x all .png ");
+}
