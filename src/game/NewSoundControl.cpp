@@ -124,7 +124,8 @@ void NewSoundControl::closeMousic() {
 }
 
 void NewSoundControl::setOpen(bool on) {
-  setSoundOpen(on);
+  openSound_ = on;
+  Sound::pause(!hasSound());
   if (std::exchange(openMusic_, on) != on) changeMusic();
 }
 

@@ -78,7 +78,10 @@ void Sound::close() {
   Loop::timer.clearTimer(on<changeTrack>());
   Mix_HaltMusic();
   end(track), end(next);
-  while (!effects.empty()) forget(std::string(effects.begin()->first));
+  for (const Ref<FileSoundChannel>& play : std::array(plays))
+    if (play) play->stop();
+  for (auto& [key, chunk] : effects) Mix_FreeChunk(chunk);
+  effects.clear();
   Mix_CloseAudio();
   SDL_QuitSubSystem(SDL_INIT_AUDIO);
   isOpen = false;

@@ -43,7 +43,7 @@ TEST_F(Visitor, readsPlaysAndStoresFiles) {
   files["c.amf"].insert(files["c.amf"].end(), object.begin(), object.end());
   EffectUtil::setObj(*readJson(R"({"eff": {"sj": []}})"), "");
   Script::LoadFromString(R"(class Visitor {
-    var told = "", rain;
+    var told = ""; var rain;
     function tell(what) { told += what + " "; }
     function lamps(what) { told += what.lamps + " "; }
     function lost(url) { told += "no " + url + " "; }
@@ -74,4 +74,17 @@ TEST_F(Visitor, readsPlaysAndStoresFiles) {
   visitor->call("read");
   EXPECT_TRUE(until([&] { return told().ends_with(".png "); }));
   EXPECT_EQ(told(), "9 7 7 no x all .png ");
+
+  visitor->call("show");
+  EXPECT_TRUE(until([&] { return told().ends_with("d.png "); }));
+  EXPECT_TRUE(PackMgr::getSkin("d.png"));
+  EXPECT_TRUE(visitor->call("play").b());
+  EXPECT_TRUE(until([&] { return told().ends_with("e.wav "); }, 20));
+  EXPECT_TRUE(Sound::isHeard("e.wav"));  // it still rains
+  visitor->call("calm");
+  EXPECT_FALSE(Sound::isHeard());
+  const std::string before = told();
+  visitor->call("leave");
+  until([] { return !Engine3D::io.loading(); });
+  EXPECT_EQ(told(), before);
 }

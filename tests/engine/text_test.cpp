@@ -171,6 +171,10 @@ TEST(TextField, isDrawnSharp) {
     part.rgba.insert(part.rgba.end(), whole.rgba.begin() + 4096 * y,
                      whole.rgba.begin() + 4096 * y + 4 * part.width);
   expectGolden("text", part);
+  const Rect link = text->placeOf(text->length() - 1);
+  text->light(text->linkAt({link.x + 5, link.y + 5}));  // a finger is on it
+  EXPECT_GT(differences(whole, screen.picture()), 100);
+  text->light(nullptr);
   flood()->textHeight();
   EXPECT_EQ(differences(whole, screen.picture()), 0);
   screen.engine->instance->dispose();

@@ -138,6 +138,7 @@ TEST_F(Sounds, tellTheirEnd) {
   Ref<Counted> speaker = control.silence();
   EXPECT_FALSE(Sound::isHeard());
   speaker = nullptr;
+  pass(50);
   EXPECT_TRUE(Sound::isHeard("rain"));
   control.closeAll();
   EXPECT_FALSE(Sound::isHeard());

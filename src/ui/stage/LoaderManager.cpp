@@ -58,7 +58,7 @@ void LoaderManager::load(const std::string& url, Kind kind, Complete complete, P
   const auto request = make<Request>(url, std::move(complete), std::move(error), isCacheContent);
   requests_.push_back(request);
   auto ended = [this, request = request.get()](const Value& content) { end(request, content); };
-  if (kind == MODULE && startModule)
+  if (kind == MODULE)
     return startModule(url, on(request.get(), [ended](bool runs) { ended(runs ? Value(1) : Value()); }));
   auto arrived = on(request.get(), [ended, kind](AssetLoader& file) { ended(contentOf(kind, file)); });
   AssetLoader* file =
