@@ -18,14 +18,12 @@ const Type& play = Type::add<FileSoundChannel>("FileSoundChannel")
                        .method<&FileSoundChannel::stop>("stop");
 const Type& control = Type::add<NewSoundControl>("NewSoundControl")
                           .scripts()
-                          .method<&NewSoundControl::getInstance>("getInstance")
-                          .method<&NewSoundControl::playAudio>("playAudio")
                           .method<&NewSoundControl::playSound>("playSound", nullptr, false, 1, 0)
-                          .method<&NewSoundControl::isPlayerRecord>("isPlayerRecord")
-                          .method<&NewSoundControl::closeRecord>("closeRecord")
-                          .method<&NewSoundControl::playMusic>("playMusic")
-                          .method<&NewSoundControl::closeMousic>("closeMousic")
-                          .method<&NewSoundControl::setSoundVoice>("setSoundVoice");
+                          .members<&NewSoundControl::getInstance, &NewSoundControl::playAudio,
+                                   &NewSoundControl::isPlayerRecord, &NewSoundControl::closeRecord,
+                                   &NewSoundControl::playMusic, &NewSoundControl::closeMousic,
+                                   &NewSoundControl::setSoundVoice, &NewSoundControl::setOpen,
+                                   &NewSoundControl::setSoundOpen, &NewSoundControl::silence>();
 }  // namespace
 
 NewSoundControl& NewSoundControl::getInstance() {
@@ -169,11 +167,3 @@ void NewSoundControl::closeAll() {
   closeMousic();
   Sound::forgetEffects();
 }
-
-// For scripts.
-static const Type& type =
-    Type::add<NewSoundControl>("NewSoundControl")
-        .scripts()
-        .members<&NewSoundControl::getInstance, &NewSoundControl::playAudio, &NewSoundControl::playMusic,
-                 &NewSoundControl::closeMousic, &NewSoundControl::setOpen, &NewSoundControl::setSoundOpen,
-                 &NewSoundControl::silence>();
