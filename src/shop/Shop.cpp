@@ -187,10 +187,12 @@ class ShopControl : public BaseControl {
   int count_ = 0;
 };
 void buyOne(const ShopVo& good, bool spills) { Shop::buy(good, {.spills = spills}); }
-const EventNames names = EventNames().does("s_buy_shangcheng", buyOne).does("s_buynpcshop", buyOne);
+const EventNames names = EventNames()
+                             .does("s_buy_shangcheng", buyOne)
+                             .does("s_buynpcshop", buyOne)
+                             .also("updateXianGouCntFinish", BangYuanShopReturn);
 
 const Feature feature = Feature().data<ShopControl>();
-const EventNames names = EventNames().also("updateXianGouCntFinish", BangYuanShopReturn);
 }  // namespace
 
 std::vector<ShopVo> Shop::goods(int tab) {
