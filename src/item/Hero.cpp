@@ -170,9 +170,9 @@ class ChoseHeroControl : public BaseControl {
 };
 
 const Feature feature = Feature().data<ChoseHeroControl>(Feature::state);
-const EventNames names = EventNames().also("herofuhuo", upherohp).also("upherozhengqi", upherowing_data);
-
 const EventNames names = EventNames()
+                             .also("herofuhuo", upherohp)
+                             .also("upherozhengqi", upherowing_data)
                              .does("return_hero_chongzhi", asksFor<>(100622))  // tells of him anew
                              .also("uphero_dengji", sendheroupdata)
                              .also("returnheroupdata", upherowing_data)
