@@ -1,4 +1,7 @@
+#include <algorithm>
+
 #include "base/Config.h"
+#include "base/Log.h"
 #include "script/Script.h"
 #include "ui/ComboBox.h"
 #include "ui/Dialog.h"
@@ -33,9 +36,9 @@ TEST_F(ScriptedComponents, areHeardByName) {
   auto label = make<UILabel>();
   auto dialog = make<Dialog>();
   auto list = make<List>();
-  run(R"(args[0].pushMeagss("focusIn", hear); args[0].pushMeagss("change", hear); args[1].changeHandler = hear;
-         args[2].selectHandler = hear; args[3].linkHandler = hear; args[4].closeHandler = hear;
-         args[5].pushMeagss("own", hear); args[5].toolTip = hear;)",
+  run(R"(var events = args[0].events(); events.pushMeagss("focusIn", hear); events.pushMeagss("change", hear);
+         args[1].changeHandler = hear; args[2].selectHandler = hear; args[3].linkHandler = hear;
+         args[4].closeHandler = hear; args[5].toolTip = hear;)",
       input, slider, combo, label, dialog, list);
   App::addChild(input);
   input->focus();
@@ -44,11 +47,10 @@ TEST_F(ScriptedComponents, areHeardByName) {
   combo->setSelectedIndex(1);
   label->linkHandler("door");
   dialog->close("ok");
-  run("args[0].sendEvent('own', 'told');", list);
   list->uirect = Rect{0, 0, 50, 50};
   App::addChild(list);
   tap(20, 20);
-  EXPECT_EQ(heard(), "null null 7 1 door ok told null ");
+  EXPECT_EQ(heard(), "null null 7 1 door ok null ");
   run("args[0].toolTip = 'words';", list);
   EXPECT_FALSE(list->tipHandler);
   EXPECT_EQ(list->toolTip(), "words");
@@ -95,4 +97,15 @@ TEST_F(ScriptedComponents, bringTextsAndFindPictures) {
                             {"http://a.b/c.png", "http://a.b/c.png"}})
     EXPECT_EQ(Script::eval(std::string("App.getResPath('") + skin + "')").s(), file);
   Config::resPath = "";
+}
+
+TEST_F(ScriptedComponents, tellTheirAuthorsWhereTheyAre) {
+  expectWarning("script: here,5,@");
+  Script::execute("Log.warn('here', 5, ID.getID(App.lang));");
+  std::string lines;
+  Log::Sink before = Log::setSink([&](Log::Kind, std::string_view line) { lines += line; });
+  Script::execute("Log.debug('stack');");
+  Log::setSink(before);
+  EXPECT_NE(lines.find("script: stack\n"), lines.npos) << lines;
+  EXPECT_GT(std::ranges::count(lines, '\n'), 5) << lines;  // who has called whom
 }

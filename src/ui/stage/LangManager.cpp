@@ -4,14 +4,7 @@
 #include "base/Type.h"
 
 static const Type& type =
-    Type::add<LangManager>("LangManager")
-        .scripts()
-        .field<&LangManager::data>("data")
-        .member("getLang", {{}, {}, [](Counted* lang, const Value* given, size_t count) {
-                              const Values all(given, given + count);
-                              return Value(dynamic_cast<LangManager*>(lang)->getLang(
-                                  count ? all[0].s() : "", {all.begin() + !!count, all.end()}));
-                            }});
+    Type::add<LangManager>("LangManager").scripts().members<&LangManager::data, &LangManager::getLang>();
 
 std::string LangManager::getLang(const std::string& code, const Values& arguments) const {
   const Value& text = data[code];
