@@ -13,6 +13,8 @@ namespace {
 // Behind the rewards: how many ingots it were. Those are also what its `awardLimit` counts.
 const Awards::Activity all{
     {.id = Hefu::recharge, .group = JionPanel::LUA_HEFU, .beyond = 1, .window = Hefu::window, .limits = ""}};
+// And whatever else runs there, for scripts that show it.
+const Awards::Activity others{{.group = JionPanel::LUA_HEFU, .window = ""}};
 
 struct HeAllChongView : AwardsView {
   HeAllChongView() : AwardsView({.texts = "hefu.recharge", .activity = Hefu::recharge, .recharge = true}) {}

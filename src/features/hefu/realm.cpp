@@ -214,8 +214,19 @@ const Rules mergedRules([](Realm& realm, const Ref<Crowd>& crowd) {
   realm.on(100647, [&realm](Guest& guest, SimpleMsg& m) {
     const Value& table = getHefuData("xianshi");
     Character me(realm, guest);
-    guest.answer(
-        m, runs(realm, guest, table) ? sell(me, table, m.readInt(), MoneyUtil::Yuanbao) : int(Refusal::gone));
+    const int pack = m.readInt(), code = runs(realm, guest, table) ? sell(me, table, pack, MoneyUtil::Yuanbao)
+                                                                   : int(Refusal::gone);
+    if (!code) {
+      Value packs = under(me.data, "packs");
+      packs.set(std::to_string(pack), packs[pack].i() + 1);
+    }
+    guest.answer(m, code);
+  });
+  realm.on(100648, [&realm](Guest& guest, SimpleMsg& m) {  // how many of each pack he has bought
+    const int packs = int(getHefuData("xianshi")["item_id"].size());
+    SimpleCmd answer = Guest::answerTo(m).write(packs);
+    for (int pack = 0; pack < packs; ++pack) answer.write(Character(realm, guest).data["packs"][pack].i());
+    guest.send(answer);
   });
   activity({.id = recharge,
             .owed = "合服充值",
