@@ -1,9 +1,12 @@
 // Events whose rewards stand one below the other: gifts for ingots, races, what comes back day by day, and
 // recharging in a row.
+#include "base/Text.h"
 #include "data/MoneyUtil.h"
 #include "data/table/ItemConst.h"
 #include "data/text/ErrorUtil.h"
+#include "data/text/ServerName.h"
 #include "features/kaifu/Opening.h"
+#include "game/GlobalVar.h"
 
 namespace {
 
@@ -40,8 +43,31 @@ struct KaifuTehuiView : OpeningAwards {
   }
 };
 
+// Who has won something in one of the races just now.
+constexpr Event<Value> kaifuzhenbaoawardname{"kaifuzhenbaoawardname"};  // {type, name}
+std::string& winner = GlobalVar::fresh<std::string>();
+
+class Winners : public BaseControl {
+ public:
+  Winners() {
+    onReply(800606, on([](SimpleMsg& m) {
+              constexpr int race = 1;
+              const int type = m.readInt();
+              if (type != race) return;
+              winner = shownName(m.readStr());
+              SendEvent(kaifuzhenbaoawardname, Value::object({{"type", type}, {"name", winner}}));
+            }));
+  }
+};
+
 struct KaifuDengjiView : OpeningAwards {
-  KaifuDengjiView() : OpeningAwards({.texts = "kaifu.race"}) {}
+  KaifuDengjiView() : OpeningAwards({.texts = "kaifu.race"}) {
+    whileShown(kaifuzhenbaoawardname, on(this, [this] { time->setText(clock()); }));
+  }
+  std::string clock() const override {
+    return OpeningAwards::clock() +
+           (winner.empty() ? "" : "　" + ErrorUtil::get("kaifu.winner", escapeMarkup(winner)));
+  }
   void say(Value& row) const override {
     const int left = row["left"].i();
     row.set("title", row["DestName"]);
@@ -64,7 +90,8 @@ struct Fuli_lchl : OpeningAwards {
   }
 };
 
-const Feature features[] = {openingPage<KaifuTehuiView>(1), openingPage<KaifuDengjiView>(3),
-                            openingPage<KaifuCaiLiaoFL>(11), openingPage<Fuli_lchl>(13)};
+const Feature features[] = {Feature().data<Winners>(), openingPage<KaifuTehuiView>(1),
+                            openingPage<KaifuDengjiView>(3), openingPage<KaifuCaiLiaoFL>(11),
+                            openingPage<Fuli_lchl>(13)};
 
 }  // namespace

@@ -86,7 +86,10 @@ bool hasSteps(Character& me, const Value& settings, int row) {
 void races() {
   constexpr int onBack = 14, edgeLamp = 18, dreadLamp = 16;
   auto race = [](int id, bool (*reached)(Character&, const Value&, int)) {
-    activity({.id = id, .brief = true, .reached = reached});
+    activity({.id = id, .brief = true, .reached = reached, .pay = [](Character& me, const Value&, int) {
+                me.realm().tellAll(SimpleCmd(800606).write(1).write(Character::nameOf(me.data)));
+                return 0;
+              }});
   };
   race(level, [](Character& me, const Value& settings, int row) {
     return ItemUtil::CanuseLvl(settings["OpenSv"][row].i(), me.data["lvl"].i(), me.data["rebirth"].i());
