@@ -397,7 +397,9 @@ int worthOf(const Character& me, SimpleMsg& m, const char* column, bool worn,
     int worth = Definitions::getItem(cid).row[column].i();
     const bool named = std::ranges::count(things, seq, &std::pair<int, int>::first),
                fits = worn == (ItemConst::getItemtype(cid) == ItemConst::equipment);
-    if (GetType(seq) != sBag || named || !fits || worth <= 0 || count < 1 || me.at(seq)["count"].i() < count)
+    const int where = GetType(seq);
+    if ((where != sBag && where != sbaozang) || named || !fits || worth <= 0 || count < 1 ||
+        me.at(seq)["count"].i() < count)
       return -1;
     things.push_back({seq, count});
     sum += worth * count;

@@ -78,6 +78,23 @@ TEST_F(Fisher, comesToTheShelfThatALinkNames) {
   EXPECT_EQ(shop->tabs->selectedIndex(), 3);
 }
 
+TEST_F(Fisher, givesOldEquipmentBackFromTheStore) {
+  constexpr int sword = 102101001, potion = 210200022, at = SequenceUtil::sbaozang + 1;
+  const Value items = Definitions::getJson("item");
+  Value(items[sword]).set("item_exp", 50);
+  Definitions::addAll(items, "item");
+  own({{at, sword}, {at + 1, potion, 5}});
+  auto& store = page<baozang_cangkuUI>(Draw::store);
+  ASSERT_TRUE(until([] { return bool(ItemDataManager::getVobyseq(at)); }));
+  tap(*store.but_huishou);
+  EXPECT_EQ(MessageAlert::Instance().wenzi->text(), ErrorUtil::get(114012, 1, 50));
+  tap(*MessageAlert::Instance().but_1);
+  EXPECT_TRUE(until([] { return !ItemDataManager::getVobyseq(at); }));
+  EXPECT_TRUE(ItemDataManager::getVobyseq(at + 1));
+  tap(*store.but_huishou);
+  EXPECT_EQ(ErrAlert::lastStr, ErrorUtil::get(114011));
+}
+
 TEST_F(Fisher, exchangesPointsForWhatIsForHisLevel) {
   constexpr int boxes = 2, spring = 210400003;
   auto& shop = page<baozang_duihuanUI>(Draw::exchange);

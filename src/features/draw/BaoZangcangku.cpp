@@ -2,10 +2,14 @@
 
 #include <algorithm>
 
+#include "data/text/ErrorUtil.h"
 #include "features/draw/Draw.h"
+#include "game/ErrAlert.h"
 #include "game/Feature.h"
+#include "game/MessageAlert.h"
 #include "item/ItemDataManager.h"
 #include "item/UseItem.h"
+#include "item/recover.h"
 #include "layout/baozang_cangkuUI.h"
 #include "widgets/Basebox.h"
 #include "widgets/NewbieControl.h"
@@ -26,6 +30,7 @@ class BaoZangcangku : public baozang_cangkuUI {
     }));
     but_kuaijie->clickHandler = on([] { SendEvent(s_getChoujiangPro, 0); });
     but_zhengli->clickHandler = on([] { UseItem::sort(SequenceUtil::sbaozang); });
+    but_huishou->clickHandler = on<&BaoZangcangku::recycle>(this);
     for (auto& event : {baozanglistData, UPDATE_AFTER_ITEMCHANGE})
       whileShown(event, on<&BaoZangcangku::refresh>(this));
   }
@@ -46,6 +51,23 @@ class BaoZangcangku : public baozang_cangkuUI {
       NewbieControl::show(this, "baozang_cangku", cells->getCell(0));
     else
       NewbieControl::removeFormlast("baozang_cangku");
+  }
+
+  // Equipment that most have outgrown; no treasures and lamps.
+  void recycle() {
+    constexpr int none = 114011, question = 114012, outgrown = 80, treasures = 19;
+    std::vector<ItemAt> things;
+    int experience = 0;
+    for (const Ref<PropsVO>& item : ItemDataManager::items(SequenceUtil::sbaozang)) {
+      auto* piece = dynamic_cast<EquipVO*>(item.get());
+      if (!piece || piece->uselvl > outgrown || piece->part >= treasures || piece->item_exp <= 0) continue;
+      things.push_back(*piece);
+      experience += piece->item_exp;
+    }
+    if (things.empty()) return ErrAlert::AlertCode(none);
+    MessageAlert::Instance().alertText(
+        ErrorUtil::get(question, things.size(), experience),
+        {.ok = on([things, experience] { SendEvent(recover_equ, things, experience); })});
   }
 
   const Ref<PageUIControl> pages_ = make<PageUIControl>(*cells);

@@ -163,6 +163,8 @@ class BaozangControl : public BaseControl {
   bool listens_ = false;
 };
 
+const EventNames names = EventNames().also("baozangnewbie", drawn).also("baozangxian", baozanglistData);
+
 const Feature feature = Feature().data<BaozangControl>();
 
 }  // namespace
