@@ -56,6 +56,19 @@ TEST_F(GiftPages, comeForCodesOnceEach) {
   }
 }
 
+TEST_F(GiftPages, takeCodesThoughTheWebServiceIsAway) {
+  auto codes = page<jihuomaUI>(2);
+  ASSERT_TRUE(codes);
+  MobileConfig::set("server", "http://127.0.0.1:1/");
+  for (const char* answer : {"已领取，看看邮件", "这个激活码用过了"}) {
+    tap(*codes->jihuoma);
+    codes->jihuoma->setText("");
+    codes->jihuoma->type("guilai");
+    tap(*codes->btn_lingqu);
+    EXPECT_TRUE(until([&] { return ErrAlert::lastStr == answer; })) << ErrAlert::lastStr;
+  }
+}
+
 TEST_F(GiftPages, areForWhoHasToldOthersEvenIfThePhoneIsSilent) {
   auto share = page<weixinShareUI>(1014);
   ASSERT_TRUE(share);

@@ -13,13 +13,15 @@
 namespace {
 
 constexpr int gift = 1014;
+constexpr int other = 88;  // a channel with another title, and a service of its own
 const Awards::Activity rewards{{.id = gift, .group = gift, .window = ""}};  // it waits for the player's word
 
 // The player tells others of the game through the phone, and is paid once a day.
 class WeChatShareView : public weixinShareUI {
  public:
   WeChatShareView() {
-    txt_custom->setText(ErrorUtil::get("giftcode.custom"));
+    txt_custom->setText(
+        ErrorUtil::get(MobileConfig::realPid() == other ? "giftcode.custom.other" : "giftcode.custom"));
     btn_share0->clickHandler = on<&WeChatShareView::share>(this, false);
     btn_share1->clickHandler = on<&WeChatShareView::share>(this, true);
     get_stop->clickHandler = on([] { SendEvent(EventControl::sendlvlaward, gift, 0, 0); });
@@ -41,7 +43,7 @@ class WeChatShareView : public weixinShareUI {
   void updateInfo() { state->setSelectedIndex(had() ? Awards::had : Awards::take); }
 
   void share(bool timeline) {
-    constexpr int silent = 3000, other = 88;  // milliseconds; the channel with another title
+    constexpr int silent = 3000;  // milliseconds
     if (!OS::isPhone()) return;
     const std::string name = MobileConfig::realPid() == other ? "赤岚大陆" : "赤岚战纪";
     // Some phones never answer.

@@ -13,29 +13,32 @@ constexpr Code codes[] = {{"GUILAI", "friend", 210200076, 5},
                           {"DENGLIANGZHE", "lamp", 210200092, 3}};
 
 // 0, and the gift comes by mail; -1 there is no such code, -2 he has used it, -3 he had another of its kind.
-int redeem(Realm& realm, const Realm::Visit& visit) {
-  std::string card = visit["card"];
+int redeem(Realm& realm, const Value& role, std::string card) {
   std::ranges::transform(card, card.begin(), [](unsigned char c) { return char(std::toupper(c)); });
   auto code = std::ranges::find(codes, card, &Code::text);
   if (code == std::end(codes)) return -1;
-  for (Value role : realm.account(visit["account"])["roles"]) {
-    if (role["id"].s() != visit["roleid"]) continue;
-    Value used = under(role, "codes");
-    if (used[code->kind].text() == code->text) return -2;
-    if (used.has(code->kind)) return -3;
-    used.set(code->kind, std::string(code->text));
-    mail(realm, role["id"].l(),
-         Value::object({{"from", "白芷"},
-                        {"title", "换来的礼"},
-                        {"text", "一串字换一份礼，山里的规矩。"},
-                        {"things", Value::list({Value::list({code->item, code->count})})}}));
-    return 0;
-  }
-  return -1;
+  Value used = under(role, "codes");
+  if (used[code->kind].text() == code->text) return -2;
+  if (used.has(code->kind)) return -3;
+  used.set(code->kind, std::string(code->text));
+  mail(realm, role["id"].l(),
+       Value::object({{"from", "白芷"},
+                      {"title", "换来的礼"},
+                      {"text", "一串字换一份礼，山里的规矩。"},
+                      {"things", Value::list({Value::list({code->item, code->count})})}}));
+  return 0;
 }
 
 const Rules giftCodeRules([](Realm& realm, const Ref<Crowd>&) {
-  realm.page("new_gift", "", [&realm](const Realm::Visit& visit) -> Value { return redeem(realm, visit); });
+  realm.page("new_gift", "", [&realm](const Realm::Visit& visit) -> Value {
+    for (const Value& role : realm.account(visit["account"])["roles"])
+      if (role["id"].s() == visit["roleid"]) return redeem(realm, role, visit["card"]);
+    return -1;
+  });
+  realm.on(101903, [&realm](Guest& guest, SimpleMsg& m) {
+    constexpr int codes[] = {0, -3701, 20078, -3702};  // what the player reads
+    guest.answer(m, codes[-redeem(realm, Character(realm, guest).data, m.readStr())]);
+  });
 });
 
 }  // namespace
