@@ -38,6 +38,17 @@ TEST_F(Mall, sellsAsOftenAsItsRowSays) {
   EXPECT_TRUE(until([&] { return goods.getItem(row)["buy"]["disabled"].b(); }));
 }
 
+TEST_F(Mall, showsTheGoodThatSomebodyLeadsTo) {
+  constexpr int limited = 2;
+  open(limited);
+  List& goods = *window().list_shang;
+  const int last = goods.length() - 1;
+  ASSERT_GE(last, goods.repeatY());
+  window().close();
+  UIopenManager::Open({.type = "shangcheng", .index = limited, .tag = goods.getItem(last)["item"]["cid"]});
+  EXPECT_GE(goods.startIndex() + goods.repeatY(), last);
+}
+
 // Three looks a day are free, each brings other goods, and what is bought is there once.
 TEST_F(Mall, hasAMerchantWhoseGoodsChange) {
   open(5);

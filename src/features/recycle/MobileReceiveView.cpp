@@ -277,9 +277,7 @@ class RecoverControl : public BaseControl {
   RecoverControl() {
     pushMeagss(EventControl::recover_equ, on(this, [](const std::vector<ItemAt>& things, int experience) {
                  auto give = [things] {
-                   std::vector<PropsVO*> items;
-                   for (const ItemAt& thing : things)
-                     if (PropsVO* item = thing.item()) items.push_back(item);
+                   const std::vector<PropsVO*> items = those(equipment, things);
                    if (!items.empty()) giveBack(equipment, items);
                  };
                  askLimit(on([experience, give] { within(experience, on(give)); }));
