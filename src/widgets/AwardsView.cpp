@@ -23,6 +23,7 @@ AwardsView::AwardsView(Kind kind) : kind_(std::move(kind)) {
     line->go->clickHandler = on<MoneyUtil::chongzhi>();
   });
   buy->clickHandler = on(this, [this] { purchase(0, ErrorUtil::get(kind_.texts + ".buy", priceOf(0))); });
+  but_cz->clickHandler = on<MoneyUtil::chongzhi>();
   parts->setSelectedIndex(0);
   parts->selectHandler = on<&AwardsView::open>(this);
   whileShown(EventControl::returnfuliawarddata, on(this, [this](int id, bool claimed) {
@@ -66,7 +67,7 @@ void AwardsView::open() {
 }
 void AwardsView::refresh() {
   describe();
-  buy->setVisible(isForSale());
+  for (UIButton* button : {buy.get(), but_cz.get()}) button->setVisible(isForSale());
 
   const int other = 1 - part();
   parts->setVisible(Awards::parts(activity()) > 1);
