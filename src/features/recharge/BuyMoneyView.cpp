@@ -37,6 +37,7 @@ class BuyMoneyView : public chongzhiUI {
     SendEvent(EventControl::sendawarddata, offers);
     showOffers();
   }
+  void vanished() override { EventControl::bus.SendEvent("reactive_event"); }
 
   void showOffers() {
     constexpr int usual[][2] = {{600, 600},      {5000, 688},      {9800, 1200},     {19800, 2800},
