@@ -6,6 +6,7 @@
 #include "layout/yaoqinghaoyou_maUI.h"
 #include "net/MobileConfig.h"
 #include "platform/OS.h"
+#include "platform/Window.h"
 
 namespace {
 
@@ -17,7 +18,12 @@ class TenceFriendView : public yaoqinghaoyouUI {
   TenceFriendView() {
     but_1->clickHandler = on([] { openPlatformPage("group"); });
     but_2->clickHandler = on([] { UIopenManager::Open({codes}); });
-    but_3->clickHandler = on([] { openPlatformPage("invite"); });
+    but_3->clickHandler = on([] {
+      constexpr int invitation = 1016236;
+      Window::setClipboard(ErrorUtil::get(invitation));
+      ErrAlert::Alert(ErrorUtil::get("platform.copied"));
+      openPlatformPage("invite");
+    });
   }
 };
 
