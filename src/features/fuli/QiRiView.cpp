@@ -44,7 +44,6 @@ class QiRiView : public fuli_qiriUI {
       day.set("dot", state == Awards::take);
     }
     list_ts->setArray(days_);
-    prize->setDataSource(days_);
     list_ts->setSelectedIndex(day_);
     choose(day_);
   }
@@ -54,6 +53,7 @@ class QiRiView : public fuli_qiriUI {
     title->setText(gift["sevenName"].s());
     text->setText(Definitions::getItem(gift["items"][0]["cid"]).des);
     items->setArray(gift["items"]);
+    prize->setDataSource(gift["items"]);
     state->setSelectedIndex(gift["state"].i());
   }
 
