@@ -116,7 +116,13 @@ class AchievementMedal : public chengjiuxunzhangUI {
   Ref<Counted> waits_;
 };
 
-const EventNames names = EventNames().does("DeliveryShopNPC", asksFor<>(100142));
+const EventNames names =
+    EventNames()
+        .does("DeliveryShopNPC", asksFor<>(100142))
+        .does("sendChengJiuSelectData", [](const Value& group) { Chengjiu::showGroup(group["id"].i()); })
+        .also("refreshAchievementFinish", r_chengjiu)
+        .also("refreshMedalTiShi", r_chengjiu)
+        .also("upGradeMedal", eqdata_update);
 
 const Feature feature =
     Feature().page<AchievementMedal>(Chengjiu::window, {Chengjiu::medal, "achievement.medal"});

@@ -165,6 +165,8 @@ class MobileChengHaoView : public chenghao_chUI {
   int chosen_ = 0;
 };
 
+const EventNames names = EventNames().does("s_alltitle", asksFor<>(100203));
+
 const Feature feature = Feature().data<TitleControl>().page<MobileChengHaoView>(
     "juese_juese", {.index = 2, .title = "character.titles"});
 

@@ -113,6 +113,10 @@ class ChaoJiJingYanView : public chaojijingyanqiuUI {
   Ref<Counted> glow_;
 };
 
+const EventNames names = EventNames()
+                             .does("s_jingyanqiu", asksFor<int, int>(102255))  // an orb, how often
+                             .also("s_jingyanqiunext", UPDATE_AFTER_ITEMCHANGE);
+
 const Feature feature = Feature().data<OrbControl>().window<ChaoJiJingYanView>(window).notice(
     {.type = notice,
      .skin = "png.states.round-orb",

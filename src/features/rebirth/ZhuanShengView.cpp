@@ -155,6 +155,10 @@ class ZhuanShengView : public juese_zhuanshengUI {
   Ref<Counted> glow_;
 };
 
+const EventNames names = EventNames().does("conversionlevel", asksFor<>(100109)).does("sendopendxiuwei", [] {
+  UIopenManager::Open({.type = "juese", .index = 3, .action = MenuParams::OPEN});
+});
+
 const Feature feature = Feature().page<ZhuanShengView>("juese", {.index = 3, .title = "rebirth.title"});
 
 }  // namespace

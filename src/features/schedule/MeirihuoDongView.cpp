@@ -9,6 +9,7 @@
 #include "features/schedule/Schedule.h"
 #include "game/RedDot.h"
 #include "game/common.h"
+#include "game/inWindow.h"
 #include "layout/meirihuodongUI.h"
 #include "quest/Daily.h"
 #include "quest/Dungeons.h"
@@ -41,6 +42,11 @@ class MeirihuoDongView : public meirihuodongUI {
     lab_npc->clickHandler = on<&MeirihuoDongView::walk>(this);
     lab_canjia->clickHandler = on<&MeirihuoDongView::join>(this);
     whileShown(EventControl::grown, on<&MeirihuoDongView::setDatae>(this));
+  }
+
+  static void tell(MeirihuoDongView& window, const Value& activity) {
+    window.chosen_ = activity["id"].i();
+    window.setDatae();
   }
 
  private:
@@ -189,6 +195,8 @@ class Running : public BaseControl {
     RedDot::set(window, !now.none() && !now["next"].b());
   }
 };
+
+const EventNames names = EventNames().does("refreshActivityInfo", inWindow(window, MeirihuoDongView::tell));
 
 const Feature feature =
     Feature().data<Running>().window<MeirihuoDongView>(window).button({.name = "btn_huo",

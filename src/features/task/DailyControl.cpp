@@ -227,6 +227,7 @@ const EventNames names = EventNames()
                              .does("S_PrestigeData", asksFor<>(102955))
                              .does("S_set_Loop", asksFor<>(100920))
                              .also("updateloop", loopTold)
+                             .also("receivePrestigeTaskAward", S_FinishPrestigeTask)
                              .also("r_getrichang_award", gundong);
 
 }  // namespace

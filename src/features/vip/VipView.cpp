@@ -9,6 +9,7 @@
 #include "data/text/ErrorUtil.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
+#include "game/RedDot.h"
 #include "game/UserData.h"
 #include "item/Progress.h"
 #include "layout/vipUI.h"
@@ -150,5 +151,14 @@ const Feature feature = Feature()
                                      .where = MenuButton::corner,
                                      .order = 2,
                                      .time = rank});
+
+const EventNames names = EventNames()
+                             .does("tishivip", [](bool waits) { RedDot::set("vip.0.told", waits); })
+                             .does("updateZuoShangTiShi",
+                                   [](const std::string& what, bool waits) {
+                                     RedDot::set((what == "tequan" ? "vip.1." : "vip.0.") + what, waits);
+                                   })
+                             .also("uptequan_awarddate", updateTeQuanData)
+                             .also("updateTeQuanAward", updateTeQuanData);
 
 }  // namespace
