@@ -102,10 +102,9 @@ class ShieldView : public hudunUI {
   Ref<Counted> glow_;
 };
 
-const EventNames names = EventNames().also("updataCurrShield", shield_data);
-
 const Feature feature =
     Feature().page<ShieldView>("juese", {.index = 2, .title = "shield.title"}).alias("hudun", "juese", 2);
-const EventNames names = EventNames().does("upLvlShield", asksFor<>(101120));
+const EventNames names =
+    EventNames().does("upLvlShield", asksFor<>(101120)).also("updataCurrShield", shield_data);
 
 }  // namespace
