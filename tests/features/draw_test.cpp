@@ -91,6 +91,7 @@ TEST_F(Fisher, givesOldEquipmentBackFromTheStore) {
   tap(*MessageAlert::Instance().but_1);
   EXPECT_TRUE(until([] { return !ItemDataManager::getVobyseq(at); }));
   EXPECT_TRUE(ItemDataManager::getVobyseq(at + 1));
+  pass(1000);
   tap(*store.but_huishou);
   EXPECT_EQ(ErrAlert::lastStr, ErrorUtil::get(114011));
 }

@@ -43,10 +43,10 @@ TEST_F(Mall, showsTheGoodThatSomebodyLeadsTo) {
   open(limited);
   List& goods = *window().list_shang;
   const int last = goods.length() - 1;
-  ASSERT_GE(last, goods.repeatY());
+  ASSERT_GE(last, goods.repeatX() * goods.repeatY());
   window().close();
   UIopenManager::Open({.type = "shangcheng", .index = limited, .tag = goods.getItem(last)["item"]["cid"]});
-  EXPECT_GE(goods.startIndex() + goods.repeatY(), last);
+  EXPECT_GT(goods.startIndex() + goods.repeatX() * goods.repeatY(), last);
 }
 
 // Three looks a day are free, each brings other goods, and what is bought is there once.
