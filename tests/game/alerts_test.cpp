@@ -51,7 +51,7 @@ TEST_F(Alerts, noticesFloatOneAfterTheOther) {
 
 TEST_F(Alerts, aMessageLeadsWhereItsTextDoesAndStaysAsLongAsItShall) {
   struct : RunningGame {
-    void Open(std::string_view window, int tab) override {
+    void Open(std::string_view window, int tab, const Value&, std::string_view) override {
       opened = std::string(window) + std::to_string(tab);
     }
     std::string opened;
