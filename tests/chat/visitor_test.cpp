@@ -80,7 +80,7 @@ TEST_F(Visitor, readsPlaysAndStoresFiles) {
   EXPECT_TRUE(PackMgr::getSkin("d.png"));
   EXPECT_TRUE(visitor->call("play").b());
   EXPECT_TRUE(until([&] { return told().ends_with("e.wav "); }, 20));
-  EXPECT_TRUE(Sound::isHeard("e.wav"));  // it still rains
+  EXPECT_TRUE(until([] { return Sound::isHeard("e.wav"); }, 20));  // it rains on
   visitor->call("calm");
   EXPECT_FALSE(Sound::isHeard());
   const std::string before = told();
