@@ -132,8 +132,9 @@ bool Sound::knows(const std::string& key) { return effects.contains(key); }
 
 bool Sound::isHeard(std::string_view key) {
   for (int channel = 0; const Ref<FileSoundChannel>& play : plays) {
-    const bool isOn = Mix_Playing(channel) && !Mix_Paused(channel);
-    if (++channel; play && isOn && (key.empty() || play->key == key)) return true;
+    if (play && Mix_Playing(channel) && !Mix_Paused(channel) && (key.empty() || play->key == key))
+      return true;
+    ++channel;
   }
   return false;
 }
