@@ -24,6 +24,7 @@
 // stand on. A pixel is a unit.
 struct Screen {
   Screen() {
+    useFolders();  // another test may have had its own
     static const Value tables = load();
     Definitions::addAll(tables);
     ErrorUtil::init(shipped("assets/resource/locale/zh_CN/error1000000004.dat"));
@@ -60,12 +61,14 @@ struct Screen {
   static Bytes shipped(const std::string& file) {
     return NRTUtils::readByte(NRTUtils::appDirResolvePath(file)).value_or(Bytes());
   }
-  // What stays for all tests; the tables, which each of them gets anew.
-  static Value load() {
+  static void useFolders() {
     static const std::string storage = testing::TempDir() + "screen" + std::to_string(getpid()) + "/";
-    std::atexit([] { std::filesystem::remove_all(storage); });
+    [[maybe_unused]] static const int leaves = std::atexit([] { std::filesystem::remove_all(storage); });
     NRTUtils::setFolders(std::filesystem::read_symlink("/proc/self/exe").parent_path().string() + "/app/",
                          storage, "1");
+  }
+  // What stays for all tests; the tables, which each of them gets anew.
+  static Value load() {
     MobileConfig::reload();  // somebody may have asked before there were files
     PackMgr::addPack(shipped(VerLoader::pathOf("assets/ui_android.dat")));
     PackMgr::addPack(shipped(VerLoader::pathOf("assets/icon/tool/ui_android.dat")), "_tool");
