@@ -21,6 +21,12 @@ const Type* Type::find(std::string_view name) {
   return found == registry().byName.end() ? nullptr : &found->second;
 }
 
+std::vector<const Type*> Type::all() {
+  std::vector<const Type*> all;
+  for (const auto& [name, type] : registry().byName) all.push_back(&type);
+  return all;
+}
+
 const Type* Type::of(const Counted& object) {
   auto [answer, isNew] = registry().closest.try_emplace(typeid(object), nullptr);
   if (!isNew) return answer->second;

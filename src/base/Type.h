@@ -29,6 +29,7 @@ class Type {
   };
 
   static const Type* find(std::string_view name);
+  static std::vector<const Type*> all();
   // The closest registered class of an object, null when there is none.
   static const Type* of(const Counted& object);
 
@@ -36,6 +37,7 @@ class Type {
   bool openToScripts() const;  // it, or a base of it
   bool isOne(const Counted& object) const { return isOne_ && isOne_(object); }
   const Member* member(std::string_view name) const;  // its own or its bases'; null when there is none
+  const std::map<std::string, Member, std::less<>>& own() const { return members_; }
   const Member* common(std::string_view name) const;  // the same of what needs no object
   Ref<Counted> make() const { return maker_ ? maker_() : nullptr; }
 

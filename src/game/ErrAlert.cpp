@@ -128,5 +128,5 @@ void ErrAlert::setScene(Scene3D* scene) {
 // For scripts.
 static const Type& type = Type::add("ErrAlert")
                               .scripts()
-                              .members<&ErrAlert::Alert, &ErrAlert::AlertCode, &ErrAlert::alertLanguage,
-                                       &ErrAlert::showSmallMessage>();
+                              .method<&ErrAlert::showSmallMessage>("showSmallMessage", 2)
+                              .members<&ErrAlert::Alert, &ErrAlert::AlertCode, &ErrAlert::alertLanguage>();

@@ -91,6 +91,8 @@ TaskDataManager::Found TaskDataManager::getTaskByNpcID(int npc) {
 std::string TaskDataManager::getCloseStr() {
   constexpr int lamps = 20900;
   auto runs = [](int dungeon) {
+    if (own().lvl < Definitions::getJson("duplicate")[dungeon]["level"].i())
+      return 0;  // he can't go there yet
     return std::max(0, FubenDataControl::allowed(dungeon) - FubenDataControl::info(dungeon).completenum);
   };
   auto quests = [](int kind) {

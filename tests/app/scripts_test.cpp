@@ -1,4 +1,5 @@
 #include "Person.h"
+#include "base/Type.h"
 #include "chat/ChatUtil.h"
 #include "data/table/Definitions.h"
 #include "data/text/ErrorUtil.h"
@@ -122,4 +123,31 @@ TEST_F(Scripted, whatEndsTheProgramIsPassedOverOnce) {
   EXPECT_TRUE(runs());
   ScriptApp::lasted();
   EXPECT_TRUE(runs());
+}
+
+// Whoever writes a script hands over nothing, or nonsense: that never ends the game.
+TEST_F(Scripted, noNonsenseEndsTheGame) {
+  born(60, 10100, 30, 30);
+  signIn();
+  expectWarning("", true);
+  const std::set<std::string> files{"NRTUtils", "MobileConfig"};
+  const Values nonsense[] = {{},
+                             {-1, -1, -1, -1, -1},
+                             {"?", "?", "?", "?", "?"},
+                             {Value::object(), Value::object(), Value::object()},
+                             {Value::list({1}), Value::list(), Value::list()}};
+  for (const Type* type : Type::all()) {
+    if (!type->openToScripts() || files.contains(type->name())) continue;
+    for (const auto& [name, member] : type->own())
+      for (const Values& given : nonsense) {
+        if (!type->common(name) || !member.call) continue;
+        try {
+          member.call(nullptr, given.data(), given.size());
+        } catch (const std::exception&) {
+        }
+        frames(1);
+      }
+  }
+  SendEvent(EventControl::restGame);
+  EXPECT_TRUE(sees("进入")) << texts();
 }
