@@ -45,7 +45,7 @@ Value unfolded(const Value& lists) {
     return object;
   };
   Value frames = Value::list();
-  for (size_t i = 0; i < lists[1].size(); ++i) {
+  for (size_t i = 0, all = std::min(lists[1].size(), lists[2].size() / 6); i < all; ++i) {
     Value frame = named({"x", "y", "w", "h", "fx", "fy"}, lists[2], 6 * i);
     frame.set("n", lists[1][i]);
     frames.push(frame);

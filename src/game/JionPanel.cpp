@@ -24,7 +24,7 @@ class BlockControl : public BaseControl {
     if (!m.ok()) return;
     int group = m.readInt();
     const std::string text = m.readText();
-    if (text.empty()) return Log::log("JSON文件为空", group);
+    if (text.empty()) return Log::warn("JSON文件为空", group);
     Result<Value> block = readJson(text);
     if (!block) return Log::warn("解析JSON文件出錯", group, text);
     if (!group) return;

@@ -16,14 +16,14 @@ const Type& play = Type::add<FileSoundChannel>("FileSoundChannel")
                        .scripts()
                        .property<&FileSoundChannel::volume, &FileSoundChannel::setVolume>("volume")
                        .method<&FileSoundChannel::stop>("stop");
-const Type& control = Type::add<NewSoundControl>("NewSoundControl")
-                          .scripts()
-                          .method<&NewSoundControl::playSound>("playSound", nullptr, false, 1, 0)
-                          .members<&NewSoundControl::getInstance, &NewSoundControl::playAudio,
-                                   &NewSoundControl::isPlayerRecord, &NewSoundControl::closeRecord,
-                                   &NewSoundControl::playMusic, &NewSoundControl::closeMousic,
-                                   &NewSoundControl::setSoundVoice, &NewSoundControl::setOpen,
-                                   &NewSoundControl::setSoundOpen, &NewSoundControl::silence>();
+const Type& control =
+    Type::add<NewSoundControl>("NewSoundControl")
+        .scripts()
+        .method<&NewSoundControl::playSound>("playSound", nullptr, false, 1, 0)
+        .members<&NewSoundControl::getInstance, &NewSoundControl::playAudio, &NewSoundControl::isPlayerRecord,
+                 &NewSoundControl::closeRecord, &NewSoundControl::playMusic, &NewSoundControl::closeMousic,
+                 &NewSoundControl::setSoundVoice, &NewSoundControl::setOpen, &NewSoundControl::setSoundOpen,
+                 &NewSoundControl::silence>();
 }  // namespace
 
 NewSoundControl& NewSoundControl::getInstance() {
@@ -57,7 +57,7 @@ bool NewSoundControl::begin(const Awaited& what) {
   awaited_[url] = what;
   AssetLoader* file =
       Engine3D::io.loadBin(url, on<&NewSoundControl::effectLoaded>(this), false, afterAllElse);
-  if (file) file->onError(on(this, [this](AssetLoader& lost) { leave(lost.key); }));
+  file ? file->onError(on(this, [this](AssetLoader& lost) { leave(lost.key); })) : void(awaited_.erase(url));
   return file;
 }
 

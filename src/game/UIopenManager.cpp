@@ -227,9 +227,13 @@ void UIopenManager::Open(MenuParams want) {
     dialog->name = want.type;
   }
   bool shown = dialog->isPopup(), toggles = want.action == MenuParams::ACTION_AUTO;
-  if (toggles && shown && dialog->curIndex == want.index) return dialog->close();
+  static std::map<std::string, int>
+      asked;  // the tab that each was opened with, whatever the player chose since
+  const auto last = asked.find(want.type);
+  if (toggles && shown && last != asked.end() && last->second == want.index) return dialog->close();
+  if (toggles || !shown) asked[want.type] = want.index;
   if (toggles || !shown || window->rules.anew) return show(*dialog, want);
-  if (want.tag.b()) dialog->setDataSource(want.tag);
+  if (!want.tag.none()) dialog->setDataSource(want.tag);
 }
 
 void UIopenManager::addDisclose(Int64 actor, const std::string& name) {

@@ -37,6 +37,8 @@ bool decodeInto(uint8_t* rgba, ByteView file, int width, int height) {
     return false;
   // The pixels are converted where they are, and may be larger before.
   const size_t depth = hasAlpha ? 4 : 3, stride = size_t(width) * std::max<size_t>(depth, given.cbitUnit / 8);
+  constexpr size_t most = 1 << 27;  // a phone has no more to spare
+  if (stride * size_t(height) > most) return false;
   Bytes rows(stride * size_t(height));
   const PKRect all{0, 0, width, height};
   if (converter->Copy(converter, &all, rows.data(), uint32_t(stride)) != good) return false;

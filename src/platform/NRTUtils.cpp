@@ -142,7 +142,9 @@ bool NRTUtils::writeByte(const std::string& file, ByteView bytes) {
 
 bool NRTUtils::writeString(const std::string& file, std::string_view text, const std::string& charSet) {
   if (lower(charSet) == "utf-8") return writeByte(file, bytesOf(text));
-  const iconv_t converter = iconv_open((charSet + "//TRANSLIT").c_str(), "utf-8");
+  const bool marked =
+      lower(charSet) == "utf-16" || lower(charSet) == "unicode";  // it would begin with a mark
+  const iconv_t converter = iconv_open(((marked ? "utf-16le" : charSet) + "//TRANSLIT").c_str(), "utf-8");
   if (converter == iconv_t(-1)) return false;
   constexpr size_t widest = 4;  // bytes for one of ours
   Bytes converted(widest * text.size() + widest);

@@ -56,6 +56,7 @@ bool isForAHurry(const PropsVO& item) {
          cid != ItemConst::RandomCS_CID;
 }
 void keepAtHand(int item) {
+  if (!Skills::knowsSlots()) return;
   if (Skills::AddItemHotkey(item) < 0) Skills::s_addhotkey(Skills::lastItemSlot, item);  // for the last one
 }
 
@@ -127,7 +128,7 @@ const std::string& TipsButView::name(Deed deed) { return ErrorUtil::getArray("ti
 
 std::vector<TipsButView::Deed> TipsButView::offered(const PropsVO& item) {
   if (item.other || !ItemAt(item).item()) return {};  // another player's; a reward, something for sale
-  if (item.teshu) return {};                          // it belongs to the companion
+  if (item.teshu == 1 && !dynamic_cast<const StrengthVO*>(&item)) return {};  // it belongs to the companion
   bool inBag = Check(item.id, sBag), worn = Check(item.id, sBody);
   if (const Store* store = openStore()) {
     if (GetType(item.id) == sBag) return {CUNRU};

@@ -189,7 +189,7 @@ void UIButton::pointer(const PointerEvent& event) {
       down = true;
       break;
     case PointerEvent::over:
-      down = down || event.touch == touch_;
+      down = down || (event.touch == touch_ && App::mouse->isDown(event.touch));
       over = !App::mouse->isDown(event.touch);
       break;
     case PointerEvent::out:

@@ -20,24 +20,34 @@ static Module::State run(ByteView module) {
   return why.find("undefined symbol") == why.npos ? Module::State::broken : Module::State::newer;
 }
 
-void Module::load(const std::string& address, Handler<State> done, VerLoader::Progress progress) {
-  auto arrived = [address, done](Result<Bytes>& bytes) {
-    if (!bytes) return done(State::missing);
-    auto check = [done, module = std::make_shared<Bytes>(std::move(*bytes))](Result<Bytes>& signature) {
-      if (!done) return;  // whoever wanted it is gone
+// Nothing runs for whoever is gone by then.
+static void load(const std::string& address, std::function<bool()> wanted,
+                 std::function<void(Module::State)> done, VerLoader::Progress progress) {
+  auto arrived = [=](Result<Bytes>& bytes) {
+    if (!wanted()) return;
+    if (!bytes) return done(Module::State::missing);
+    auto check = [=, module = std::make_shared<Bytes>(std::move(*bytes))](Result<Bytes>& signature) {
+      if (!wanted()) return;
       const bool isSigned = signature && Signature::verify(*module, *signature);
       if (!isSigned) Log::error("the module is not signed by the publisher");
-      done(isSigned ? run(*module) : State::missing);
+      done(isSigned ? run(*module) : Module::State::missing);
     };
     VerLoader::load(address + ".sig", on(check));
   };
   VerLoader::load(address, on(arrived), std::move(progress));
 }
 
+void Module::load(const std::string& address, Handler<State> done, VerLoader::Progress progress) {
+  ::load(
+      address, [done] { return bool(done); }, [done](State state) { done(state); }, std::move(progress));
+}
+
 // For scripts, App.loader.loadModule.
 static const bool forScripts = [] {
   LoaderManager::startModule = [](const std::string& url, Handler<bool> done) {
-    Module::load(url, on([done](Module::State state) { done(state == Module::State::runs); }));
+    load(
+        url, [done] { return bool(done); },
+        [done](Module::State state) { done(state == Module::State::runs); }, {});
   };
   return true;
 }();

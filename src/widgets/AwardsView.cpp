@@ -67,7 +67,8 @@ void AwardsView::open() {
 }
 void AwardsView::refresh() {
   describe();
-  for (UIButton* button : {buy.get(), but_cz.get()}) button->setVisible(isForSale());
+  buy->setVisible(isForSale());
+  but_cz->setVisible(kind_.price);
 
   const int other = 1 - part();
   parts->setVisible(Awards::parts(activity()) > 1);

@@ -309,6 +309,7 @@ TEST_F(Smith, aTapInlaysThatVeryStone) {
   enter({{bag, red, 2}, {bag + 1, red + 1}}, 4);
   auto& page = this->page<zb_hunshiUI>();
   tap(*page.bag->getCell(0));
+  tap(*MessageAlert::Instance().but_1);  // it is bound then
   EXPECT_TRUE(until([] { return getVobyseq(slot) && getVobyseq(slot)->cid == std::to_string(red); }));
   pass(100);
   tap(*page.bag->getCell(0));

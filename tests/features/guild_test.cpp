@@ -158,6 +158,7 @@ TEST_F(Founders, turnEverybodyAwayAtOnce) {
   List& wanting = *page->sjoin->list_shenqing;
   ASSERT_TRUE(soon([&] { return wanting.length() == 1; }));
   tap(*page->sjoin->but_qb);
+  tap(*MessageAlert::Instance().but_1);
   EXPECT_TRUE(soon([&] { return !wanting.length() && !RedDot::lit("hanghui.0.request"); }));
   EXPECT_EQ(realm->state["guilds"][3]["wants"].size(), 0u);
 }

@@ -213,7 +213,7 @@ void ChatControl::add(ChatObjVO& said) {
     said.lvl = own().lvl, said.vip = own().vip;
     heard(said.cont);
   }
-  if (said.type == ChatUtil::PRIVATE) bus.SendEvent("addprivatechat", {toValue(said)});
+  if (said.type == ChatUtil::PRIVATE) whispered(said);
   ChatUtil::add(said);
 }
 

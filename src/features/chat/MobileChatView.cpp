@@ -77,7 +77,7 @@ class MobileChatView : public liaotianUI {
   void setDataSource(const Value& about) override {
     if (about.i() == horn)
       open(ChatUtil::VOICE);
-    else if (about.isNumber())
+    else if (about.isNumber() && about.i() >= 0 && about.i() < ChatUtil::channels)
       open(about.i());
     std::string name = about["name"].s();
     if (name.empty()) return;

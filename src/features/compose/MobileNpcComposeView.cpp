@@ -254,7 +254,7 @@ class MobileNpcComposeView : public npc_hd_hechengUI {
           ErrorUtil::get("compose.rings", entries_[size_t(chosen_)].title, rings[size_t(chosen_)].worn()));
     auto* first = recipes->getItem(0).native<Recipe>();
     about->setText(category_ != books ? ""
-                   : first && first->things[0].anyBook
+                   : first && !first->things.empty() && first->things[0].anyBook
                        ? ErrorUtil::get("compose.anyBooks", first->things[0].have())
                        : ErrorUtil::get("compose.books"));
   }

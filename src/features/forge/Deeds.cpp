@@ -76,10 +76,18 @@ Request& Forge::drain(const ItemAt& at, Handler<> told) {
 // Scripts name a piece {cid, seq}, and what else there is to say beside that.
 static const EventNames names =
     EventNames()
-        .does("s_regeq", [](const Value& it) { Forge::enhance(fromValue<ItemAt>(it), it["type"].b()); })
+        .does("s_regeq",
+              [](const Value& it) {
+                if (!asks(101101)) Forge::enhance(fromValue<ItemAt>(it), it["type"].b());
+              })
         .does("s_regeq_2", asksFor<int, int>(101125))  // a part of the body, whatever is worn there
         .does("buy_regnum", [](const ItemAt& piece) { Forge::openPlace(piece); })
         .does("s_regcc", [](const ItemAt& from, const ItemAt& to) { Forge::handOn(from, to); })
         .does("s_regcz", [](const Value& it) { Forge::wash(fromValue<ItemAt>(it), it["viewType"].i()); })
-        .does("sendzhulingup", [](const ItemAt& piece) { Forge::infuse(piece); })
-        .does("sendzhulingback", [](const ItemAt& piece) { Forge::drain(piece); });
+        .does("sendzhulingup",
+              [](const ItemAt& piece) {
+                if (!asks(100256)) Forge::infuse(piece);
+              })
+        .does("sendzhulingback", [](const ItemAt& piece) {
+          if (!asks(100257)) Forge::drain(piece);
+        });

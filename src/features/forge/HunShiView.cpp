@@ -252,7 +252,13 @@ class HunShiView : public zb_hunshiUI, public ForgePage {
     if (!id || asks(100311) || !mayUse(id)) return;
     const GemVO* there = SoulStones::inlaid(place(), id / 10 % 10);
     if (there && Value(there->cid).i() >= id) return ErrAlert::AlertCode("forge.noBetter");
-    SoulStones::inlay(place(), stone->id, on<&HunShiView::light>(this, Flourish::lit));
+    const ItemAt chosen = *stone;  // it is bound then, and never comes out as it was
+    MessageAlert::Instance().alertText(ErrorUtil::get("forge.inlayThis", stone->name),
+                                       {.ok = on(this, [this, chosen] {
+                                          if (const PropsVO* stone = chosen.there())
+                                            SoulStones::inlay(place(), stone->id,
+                                                              on<&HunShiView::light>(this, Flourish::lit));
+                                        })});
   }
   void inlay() {
     constexpr int none = 210093;

@@ -53,10 +53,19 @@ class JihuomaView : public jihuomaUI {
   }
 
   void answered(const std::string& code, HttpReply& reply) {
-    constexpr int got = 17009, wrong = -3701, used = 20078, another = -3702;
+    constexpr int got = 17009, wrong = -3701, used = 20078, another = -3702, gotHere = 18059;
     call_ = nullptr;
     refresh();
-    if (!reply.ok()) return SendEvent(sendjihuomadata, code);
+    if (!reply.ok())
+      return void(ask(101903, code)
+                      .then(on(this,
+                               [this] {
+                                 jihuoma->setText(""), refresh();
+                                 ErrAlert::AlertCode(gotHere);
+                               }))
+                      .orElse(on([](int code) {
+                        if (!code) ErrAlert::AlertCode(wrong);  // nobody has answered
+                      })));
     // With a page of its own a hotel's network answers everything.
     Result<Value> result = readJson(textOf(reply.body));
     if (!result || !result->isNumber()) return ErrAlert::AlertCode(wrong);

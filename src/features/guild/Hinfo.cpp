@@ -135,7 +135,9 @@ class Hsjoin : public hanghui_sqliebiaoUI {
   Hsjoin() : hanghui_sqliebiaoUI(Nested().with<hanghui_sqliebiaoList_shenqingUI, HsqItem>()) {
     but_qb->clickHandler = on(this, [this] {
       auto again = on<&Hsjoin::appeared>(this);
-      ask(100584).then(again).orElse(again);
+      MessageAlert::Instance().alertText(
+          ErrorUtil::get("guild.refuseAll"),
+          {.ok = on(this, [again] { ask(100584).then(again).orElse(again); })});
     });
     pushMeagss(r_h_sqlist, on<&Hsjoin::appeared>(this));  // he may have left, and the icon goes with the last
     whileShown(EventControl::back, on<&Hsjoin::appeared>(this));

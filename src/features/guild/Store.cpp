@@ -110,7 +110,10 @@ class StoreControl : public BaseControl {
     onReply(800252, on(this, [](SimpleMsg& m) {
               done.change([&](auto& all) { all.push_back(GuildRecord::read(m)); });
             }));
-    pushMeagss(s_familychange, on([] { ItemDataManager::setList(shcCangku, {}, 0); }));
+    pushMeagss(s_familychange, on([] {
+                 ItemDataManager::setList(shcCangku, {}, 0);
+                 done.tell({});
+               }));
     pushMeagss(back, on(this, [this] {
                  if (onScreen) send(listing);
                }));

@@ -62,11 +62,13 @@ int64_t left() {
   return any ? INT64_MAX : std::max(limit->left, 0);
 }
 void askLimit(const Handler<>& then = {}) {
-  ask(101129).then(on([then](SimpleMsg& m) {
-    int day = std::clamp(m.readInt(), 1, 15);
-    limit.tell({day, m.readInt()});
-    if (then) then();
-  }));
+  ask(101129)
+      .then(on([then](SimpleMsg& m) {
+        int day = std::clamp(m.readInt(), 1, 15);
+        limit.tell({day, m.readInt()});
+        then();
+      }))
+      .orElse(on([then](int) { then(); }));  // the server judges it all the same
 }
 
 enum { equipment = 101106, ores = 101104 };  // the requests
@@ -277,8 +279,11 @@ class RecoverControl : public BaseControl {
   RecoverControl() {
     pushMeagss(EventControl::recover_equ, on(this, [](const std::vector<ItemAt>& things, int experience) {
                  auto give = [things] {
+                   constexpr int elsewhere = -1403;
+                   for (const ItemAt& thing : things)  // the server may just be sorting them
+                     if (!ItemDataManager::isSettled(SequenceUtil::GetType(thing.seq))) return;
                    const std::vector<PropsVO*> items = those(equipment, things);
-                   if (!items.empty()) giveBack(equipment, items);
+                   items.empty() ? ErrAlert::AlertCode(elsewhere) : giveBack(equipment, items);
                  };
                  askLimit(on([experience, give] { within(experience, on(give)); }));
                }));
@@ -291,10 +296,13 @@ const Feature feature = Feature()
                             .data<RecoverControl>()
                             .window<MobileReveiveView>("mobileReceive")
                             .npc(returner, "mobileReceive");
-const EventNames names =
-    EventNames()
-        .does("s_wakuangsell", [](const std::vector<ItemAt>& things) { giveBack(ores, those(ores, things)); })
-        .also("mobileReceiveCG", limitTold)
-        .also("r_wakuangsell", limitTold);
+const EventNames names = EventNames()
+                             .does("s_wakuangsell",
+                                   [](const std::vector<ItemAt>& things) {
+                                     if (const auto items = those(ores, things); !items.empty())
+                                       giveBack(ores, items);
+                                   })
+                             .also("mobileReceiveCG", limitTold)
+                             .also("r_wakuangsell", limitTold);
 
 }  // namespace

@@ -71,7 +71,7 @@ void LoaderManager::load(const std::string& url, Kind kind, Complete complete, P
 }
 
 void LoaderManager::end(const Ref<Request>& request, const Value& content) {
-  std::erase(requests_, request);
+  if (!std::erase(requests_, request)) return;  // told already
   if (request->keeps && !content.none()) contents_[request->url] = content;
   if (content.none()) {
     Log::warn("load error:", request->url);
@@ -93,7 +93,7 @@ void LoaderManager::loadAssets(const Value& items, Handler<> complete, Progress 
     const Value& item = items[i];
     auto told = [=, size = sizeOf(item)](double part) {
       (*there)[i] = size * part;
-      progress(std::accumulate(there->begin(), there->end(), 0.) / all);
+      progress(all > 0 ? std::accumulate(there->begin(), there->end(), 0.) / all : part);
     };
     load(item.isObject() ? item["url"].s() : item.s(), item.isObject() ? Kind(item["type"].i()) : MODULE,
          on([=] {

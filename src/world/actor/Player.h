@@ -30,6 +30,7 @@ class Player : public User {
 
   // What is still to be walked, without the cell that it walks to.
   const std::vector<Point>& pendingPath() const { return pendingPath_; }
+  void leaveFriend();     // he is no longer chosen
   void cancelAllPath();   // stops on that cell
   bool leave(int scene);  // through the exit on its cell; false when it may not
   void leaveAgain();      // it still wants to go where the exit leads in which it stands

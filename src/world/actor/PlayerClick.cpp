@@ -48,7 +48,7 @@ void PlayerClick::actOn(const Ref<Thing>& thing, const Windows& open) {
   // Whom no way leads to, behind a counter or across a brook, one talks to from here.
   Handler<> lost = on(this, [this, thing, arrived] {
     constexpr int earshot = 8;  // cells
-    if (thing->data->kind == AnKind::NPC &&
+    if (thing->data->kind == AnKind::NPC && thing->onMap() &&
         MapUtil::canReach(player_.pathPosition(), thing->pathPosition(), earshot))
       arrived();
   });

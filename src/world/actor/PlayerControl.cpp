@@ -36,8 +36,6 @@ PlayerControl::PlayerControl() {
             constexpr int award = 13;
             SendEvent(EventControl::zhutishi, award, Value::object({{"money", m.readInt()}}));
           }));
-  // How many war gods he has.
-  onReply(800126, on([](SimpleMsg& m) { EventControl::bus.SendEvent("updateHaveZhanShen", {m.readInt()}); }));
   onReply(801306, on([](SimpleMsg& m) { own().resvenum = m.readInt(); }));
   pushMeagss(EventControl::item_used, on([](const std::string& cid) {
                if (cid == std::to_string(ItemConst::RandomCS_CID))

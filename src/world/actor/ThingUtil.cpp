@@ -24,7 +24,7 @@ const EventNames names = EventNames()
                                    })
                              .does("setborder", [](Int64 id, bool on, uint32_t color) {
                                if (Thing* thing = ThingUtil::getThingById(id))
-                                 thing->body->setborder(on, color);
+                                 thing->body->setborder(on, color ? color : 0xFF0000);
                              });
 }  // namespace
 
