@@ -186,6 +186,7 @@ void NRTUtils::removeVersion(std::string_view name) {
 static const Type& type =
     Type::add("NRTUtils")
         .scripts()
+        .method<&NRTUtils::writeString>("writeString", "utf-8")
         .members<&NRTUtils::version, &NRTUtils::appStoResolvePath, &NRTUtils::appDirResolvePath,
                  &NRTUtils::appStoOrDirResolvePath, &NRTUtils::readByte, &NRTUtils::readString,
-                 &NRTUtils::writeByte, &NRTUtils::writeString, &NRTUtils::exists, &NRTUtils::remove>();
+                 &NRTUtils::writeByte, &NRTUtils::exists, &NRTUtils::remove>();
