@@ -203,7 +203,7 @@ TEST_F(Bag, aScriptUsesThingsAndLaysThemBesideTheSkills) {
   for (int item : {210200003, 0}) {
     item ? EventControl::bus.SendEvent("refreshgj_jineng", {9, item})
          : EventControl::bus.SendEvent("deltehotkey", {9});
-    tell(SimpleCmd(500012));
+    while (asks(100012)) tell(SimpleCmd(500012));  // somebody before may have asked, too
     EXPECT_EQ(Skills::shortItemIndexarr[9], item);
   }
 }
