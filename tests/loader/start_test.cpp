@@ -27,7 +27,8 @@ struct Start : Updates {
     };
     std::string picture(textOf(encodePng({1, 1, Bytes(4, 255)})));
     for (const char* name : {"loadbg3.jpg", "loading_m/title.wdp", "loading_m/jd.wdp", "loading_m/lan.wdp",
-                             "loading_m/xiaoxi.wdp", "loading_m/buta.wdp", "loading_m/butb.wdp"})
+                             "loading_m/xiaoxi.wdp", "loading_m/buta.wdp", "loading_m/butb.wdp",
+                             "loading/jd.wdp", "loading/lan.wdp"})
       offer(std::string("assets/") + name, picture);
     publish(100);
   }
