@@ -10,18 +10,11 @@
 
 namespace {
 
-constexpr Event<std::string> sendjihuomadata{"sendjihuomadata"};
-
-// The game's server changes codes for gifts, too.
-class CodeControl : public BaseControl {
- public:
-  CodeControl() {
-    pushMeagss(sendjihuomadata, on(this, [this](const std::string& code) {
-                 constexpr int got = 18059;
-                 ask(101903, code).then(on([] { ErrAlert::AlertCode(got); }));
-               }));
-  }
-};
+// A script changes one by the game's own server.
+const EventNames names = EventNames().does("sendjihuomadata", [](const std::string& code) {
+  constexpr int got = 18059;
+  ask(101903, code).then(on([] { ErrAlert::AlertCode(got); }));
+});
 
 // The web service changes codes for gifts, which come by mail; where it is away, the game's server does.
 class JihuomaView : public jihuomaUI {
@@ -80,6 +73,6 @@ class JihuomaView : public jihuomaUI {
   Ref<HttpCall> call_;  // while one is under way
 };
 
-const Feature feature = Feature().data<CodeControl>().page<JihuomaView>("fuli", {.index = 2});
+const Feature feature = Feature().page<JihuomaView>("fuli", {.index = 2});
 
 }  // namespace
