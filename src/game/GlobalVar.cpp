@@ -40,6 +40,7 @@ static const Type& type =
         .setting("isShowScene", GlobalVar::isShowScene)
         .setting("isTejie", GlobalVar::isTejie)
         .setting("shouweiBoss", GlobalVar::shouweiBoss)
+        .setting("BossId", GlobalVar::BossId)
         .setting("MinVipLvl", GlobalVar::MinVipLvl)
         .setting("KuaFu3V3ID", GlobalVar::KuaFu3V3ID)
         .setting("KuaFuDouZhanID", GlobalVar::KuaFuDouZhanID)

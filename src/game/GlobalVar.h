@@ -51,6 +51,7 @@ inline bool& isShowScene = fresh(true);
 inline bool& isTejie = fresh(true);  // titles and rings over every head
 
 inline std::string& shouweiBoss = fresh<std::string>();  // nobody may aim at that kind
+inline int& BossId = fresh(0);  // the window of the chiefs shows him next; 0: anybody
 
 inline constexpr int MinVipLvl = 4;                               // privileges begin above it
 inline constexpr int KuaFu3V3ID = 30600, KuaFuDouZhanID = 30601;  // scenes
