@@ -597,7 +597,10 @@ TEST_F(Chat, spokenWordsGoWhereTheWindowStoodWhenTheFingerCameDown) {
   UIopenManager::closeDialog("mobileChat");
   auto frame = Feature::showFrame();
   auto& strip = dynamic_cast<liaotian_xiaUI&>(*View::shown(liaotian_xiaUI::path, *UI3D::wrapperMainui));
-  tap(*strip.clip_xia);
+  for (bool unfolds : {true, false, true}) {
+    tap(*strip.clip_xia);
+    EXPECT_EQ(strip.list->visible(), unfolds);
+  }
   tap(*strip.btn_hh);
   speak(*strip.btn_yuying);
   ASSERT_TRUE(soon([&] { return lines.size() == 4; }));

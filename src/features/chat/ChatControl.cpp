@@ -68,6 +68,8 @@ std::string needed(int flag) {
   return text + ErrorUtil::get(toSpeak);
 }
 
+constexpr Event<ChatObjVO> addprivatechat{"addprivatechat"};
+
 // Somebody wants to talk alone.
 void whispered(const ChatObjVO& said) {
   if (!said.own())
@@ -75,7 +77,6 @@ void whispered(const ChatObjVO& said) {
 }
 
 const EventNames names = EventNames()
-                             .does("addprivatechat", whispered)
                              .does("clearHangHuiChat", [] { ChatUtil::clear(ChatUtil::FAMILY); })
                              .also("sendtoFamliyChat", addchat);
 
@@ -115,6 +116,7 @@ ChatControl::ChatControl() : chat_(&ConnectionManager::chat()), guild_(own().fam
                     .otherId = to.id,
                     .refused = unheard});
              }));
+  pushMeagss(addprivatechat, on<whispered>());
   pushMeagss(addchat, on<ChatUtil::add>());
   pushMeagss(addallchat, on([](const std::string& text) { ChatUtil::add({.cont = text}); }));
   pushMeagss(FightMsgUpdate,
@@ -213,7 +215,7 @@ void ChatControl::add(ChatObjVO& said) {
     said.lvl = own().lvl, said.vip = own().vip;
     heard(said.cont);
   }
-  if (said.type == ChatUtil::PRIVATE) whispered(said);
+  if (said.type == ChatUtil::PRIVATE) SendEvent(addprivatechat, said);
   ChatUtil::add(said);
 }
 

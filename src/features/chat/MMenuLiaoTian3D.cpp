@@ -69,22 +69,25 @@ class MMenuLiaoTian3D : public UI3D {
 
     view_->list->setVisible(false);
     view_->clip_xia->setVisible(view_->btn_yuying->visible());
-    view_->clip_xia->clickHandler = on(this, [this] { view_->list->setVisible(true); });
+    view_->clip_xia->clickHandler = on<&MMenuLiaoTian3D::turnList>(this);
     for (const auto& [channel, button] : choices_) {
       button->setLabel(ChatUtil::chatTypestr(channel));
       button->clickHandler = on<&MMenuLiaoTian3D::choose>(this, channel);
     }
     UIMouseMgr::stage.pushMeagss(GLTouchEvent::TOUCH_BEGIN, on(this, [this](const PointerEvent& finger) {
-                                   UIBase3D& list = *view_->list;
-                                   Point at = list.globalToLocal({finger.x, finger.y});
-                                   if (!Rect{0, 0, list.width(), list.height()}.contains(at))
-                                     list.setVisible(false);
+                                   const UIBase3D& chosen = *view_->clip_xia;  // below the list
+                                   Point at = view_->globalToLocal({finger.x, finger.y});
+                                   if (!Rect{0, 0, chosen.width(), chosen.y() + chosen.height()}.contains(at))
+                                     view_->list->setVisible(false);
                                  }));
     choose(ChatUtil::WORLD);
-    for (const char* unfolds : {"s_liaotianshow", "channa_updata"})
-      EventControl::bus.pushMeagss(unfolds, on(this, [this](const Values& said) {
-                                     view_->list->setVisible(!said.empty() && said[0].b());
-                                   }));
+    EventControl::bus.pushMeagss("channa_updata", on<&MMenuLiaoTian3D::turnList>(this));
+    EventControl::bus.pushMeagss("s_liaotianshow", on(this, [this](const Values& said) {
+                                   if (!said.empty() && said[0].b())
+                                     showChat(true);
+                                   else
+                                     view_->list->setVisible(false);
+                                 }));
     EventControl::bus.pushMeagss("channa_updatachose", on(this, [this](const Values& said) {
                                    if (!said.empty()) choose(said[0].i());
                                  }));
@@ -103,6 +106,8 @@ class MMenuLiaoTian3D : public UI3D {
     constexpr double side = 14, aboveEdge = 22;
     view_->setPosition(side + sideInset(), StageObj::stageHeight() - view_->height() - aboveEdge);
   }
+
+  void turnList() { view_->list->setVisible(!view_->list->visible()); }
 
   void showChat(bool show) {
     shown_ = show;
