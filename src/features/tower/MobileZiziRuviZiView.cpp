@@ -90,7 +90,7 @@ class MobileZiziRuviZiView : public ziziruviziUI {
     items->setArray(above ? Items::fitting(first["award_item"], first["award_num"]) : Value::list());
     const bool done = Tower::state.maxGuan >= Tower::floors();
     firstTime->setText(ErrorUtil::get(done ? "tower.top" : "tower.firstTime"));
-    but_start->setDisabled(done);
+    but_start->setDisabled(floor != Tower::state.maxGuan + 1);
     showSweep();
     btn_saodang->setDisabled(Tower::state.saodang > 0);
     btn_saodang->setLabel(ErrorUtil::get(Tower::state.saodang ? "tower.sweptToday" : "tower.sweep"));
