@@ -74,14 +74,13 @@ class FengceZhanli : public fengce_zhanliUI {
                   }));
   }
   void show(const Rankings::Page& best) {
-    constexpr const char* medals[] = {"png.comp.place-first", "png.comp.place-second",
-                                      "png.comp.place-third"};
     constexpr const char* places[] = {"", "", "", "4-10", "11-20"};
     const Value& amounts = Awards::getAwardObj(strongest)["qianghua"][1]["awardNum"];
     Value rows = Value::list();
     for (size_t i = 0; i < std::size(places); ++i) {
-      const bool named = i < std::size(medals);
-      rows.push(Value::object({{"number", named ? Value(medals[i]) : Value(false)},
+      const Value medal = Rankings::medalFor(int(i) + 1);
+      const bool named = medal["visible"].b();
+      rows.push(Value::object({{"number", medal},
                                {"lab_num", places[i]},
                                {"lab_manname", !named            ? ""
                                                : i < best.size() ? best[i].name
