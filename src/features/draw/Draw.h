@@ -29,6 +29,7 @@ enum Pages { casts, exchange, wishes, store };
 struct Record {
   std::string who;
   int cid = 0, count = 0;
+  std::string words = {};  // markup: what stands there when it is about no thing
 };
 struct Records {
   std::vector<Record> own, all, exchanged;  // the newest first

@@ -106,7 +106,10 @@ class BaozangControl : public BaseControl {
     constexpr int soon = 100;  // milliseconds, in which the last things arrive
     best_ = m.readInt();
     own().ChoujiangJifen = m.readAmount();
-    if (m.readInt()) HuiMangestAlert::Instance().alertOne(ErrorUtil::get("draw.granted"), {});
+    if (m.readInt()) {
+      HuiMangestAlert::Instance().alertOne(ErrorUtil::get("draw.granted"), {});
+      more(Draw::records.own, {{.words = ErrorUtil::get("draw.grantedLine")}});
+    }
     look();
     App::timer.doOnce(soon, on<&BaozangControl::show>(this));
   }

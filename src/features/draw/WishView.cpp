@@ -27,6 +27,13 @@ class WishView : public baozang_wishUI {
         });
     btn_wish->clickHandler = on<&WishView::ask>(this);
     whileShown(jifenchange, on<&WishView::refresh>(this));
+    // Scripts turn to a group by its number, and to a part of one by its row.
+    EventControl::bus.pushMeagss("UPDATE_WISH_MENU", on(this, [this](const Values& group) {
+                                   if (!group.empty()) turn(group[0].i(), 0);
+                                 }));
+    EventControl::bus.pushMeagss("UPDATE_WISH_ITEM_MENU", on(this, [this](const Values& row) {
+                                   if (!row.empty()) turn(row[0]["id1"].i(), row[0]["id2"].i());
+                                 }));
   }
 
  private:
@@ -46,6 +53,13 @@ class WishView : public baozang_wishUI {
     panelMenu->setArray(groups);
     panelMenu->setSelectedIndex(-1);
     panelMenu->setSelectedIndex(0);
+  }
+
+  void turn(int group, int part) {
+    for (int i = 0; i < panelMenu->length(); ++i) {
+      const Value& row = Definitions::getJson("xuyuanchi")[panelMenu->getItem(i)["key"].i()];
+      if (row["id1"].i() == group && (!part || row["id2"].i() == part)) return panelMenu->setSelectedIndex(i);
+    }
   }
 
   int key() { return panelMenu->selectedItem()["key"].i(); }
