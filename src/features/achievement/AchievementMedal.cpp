@@ -118,7 +118,6 @@ class AchievementMedal : public chengjiuxunzhangUI {
 
 const EventNames names =
     EventNames()
-        .does("DeliveryShopNPC", asksFor<>(100142))
         .does("sendChengJiuSelectData", [](const Value& group) { Chengjiu::showGroup(group["id"].i()); })
         .also("refreshAchievementFinish", r_chengjiu)
         .also("refreshMedalTiShi", r_chengjiu)

@@ -3,8 +3,11 @@
 
 #include "data/MoneyUtil.h"
 #include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
+#include "game/MessageAlert.h"
+#include "game/Request.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
 #include "layout/kaijieUI.h"
@@ -63,11 +66,18 @@ class Kuaisugoumai : public SmallShop<kuaisugoumaiUI, kuaisugoumaiShop_listyUI> 
   void buy(const ShopVo& good) override { Shop::offer(good); }
 };
 
+// Flies to the town where those stand who sell everything.
+void visitKeeper() { ask(100142).then(on<UIopenManager::closeAll>()); }
+const EventNames names = EventNames().does("DeliveryShopNPC", visitKeeper);
+
 // The best potions for the level, one that heals and one for mana, and what else the apothecary has.
 class SuishenshangdianView : public SmallShop<suishenshangdianUI, suishenshangdianShop_listyUI> {
  public:
   SuishenshangdianView() {
     toulu->clickHandler = on([] { UIopenManager::Open({"touluback"}); });
+    keeper->clickHandler = on([] {
+      MessageAlert::Instance().alertText(ErrorUtil::get("quickshop.visit"), {.ok = on<visitKeeper>()});
+    });
     whileShown(EventControl::UPDATE_AFTER_ITEMCHANGE, on<&SuishenshangdianView::showTemporary>(this));
     whileShown(EventControl::grown, on<&SuishenshangdianView::appeared>(this));
   }
