@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "data/ItemUtil.h"
+#include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/JionPanel.h"
 #include "game/RedDot.h"
@@ -11,8 +12,10 @@
 namespace {
 // During a feast its sign-in is what one sees first, else the first entry behind which something waits.
 int first() {
-  constexpr int feastSign = 10013;
-  if (JionPanel::getJieRiById(feastSign)["open"][0].i() == 1) return feastSign;
+  constexpr int feastSign = 10013, runs = 1, hidden = 2, unclear = 10293;
+  const Value& open = JionPanel::getJieRiById(feastSign)["open"][0];
+  if (open.i() == runs) return feastSign;
+  if (open.i() < 0 || open.i() > hidden) ErrAlert::AlertCode(unclear);
   std::vector<Entry> all = Feature::entries("fuli");
   std::ranges::stable_sort(all, {}, &Entry::part);
   auto waits = std::ranges::find_if(

@@ -142,6 +142,7 @@ std::vector<Entry> welfare() {
 const Feature feature = feastPage<SevenSignView>(signIn)
                             .data<SignInControl>()
                             .page<SevenSignView>("fuli", {.index = -signIn})
+                            .page<SevenSignView>("fuli", {.index = signIn})  // servers may list it, too
                             .entries("fuli", welfare);
 
 }  // namespace
