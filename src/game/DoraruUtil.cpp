@@ -105,7 +105,8 @@ void DoraruUtil::sendCreateRole(const std::string& name) {
                                                {"appid", MobileConfig::appid()}});
 }
 
-const Value& DoraruUtil::extension() { return MobileConfig::config()["extension"]; }
+std::string DoraruUtil::extensionID() { return MobileConfig::config()["extension"].s(); }
+static const Value& extension() { return MobileConfig::config()["extensions"][DoraruUtil::extensionID()]; }
 
 void DoraruUtil::sendReturnMoney(const std::string& name) {
   if (extension()["returnsGold"].b())

@@ -31,12 +31,12 @@ void setRoleData(const std::string& name, int level, bool isCreat = false);
 void sendCreateRole(const std::string& name);
 void sendReturnMoney(const std::string& name);  // gold comes back to whoever played before, in some channels
 
-// The channel's own extension that the app was built with: `extension` in the configuration, none without
-// one. `id` is its name. `returnsGold`: the service gives gold to whoever played before. `callback` is the
-// page there that hears of its payments, such as "haitui/callbackInfo.aspx"; `product` what it calls all that
-// is sold; `order` how it wants the number of an order, such as "{2}_{3}_{0}": {0} is the usual one, {1} any
-// below 10000, {2} the channel, {3} the server.
-const Value& extension();
+// The channel's own extension that the app was built with: `extension` in the configuration, "" without one.
+// What is special about it stands there under `extensions`. `returnsGold`: the service gives gold to whoever
+// played before. `callback` is the page there that hears of its payments; `product` what it calls all that is
+// sold; `order` how it wants the number of an order: {0} is the usual one, {1} any below 10000, {2} the
+// channel, {3} the server.
+std::string extensionID();
 // Tries a recharge that reaches no shop: the page around the game and the statistics are told of it.
 void pay(int yuan);
 

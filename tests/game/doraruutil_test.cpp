@@ -31,9 +31,11 @@ TEST_F(OfAChannel, tellsOfCharactersAndPaymentsAsItsExtensionWants) {
   });
   TDUtil::onStart();
   expectWarning("支付失败", true);
-  for (const char* extension :
-       {"null", R"({"id": "sdk", "returnsGold": true, "order": "{2}_{3}_{0}", "product": "false"})"}) {
-    MobileConfig::set("extension", *readJson(extension));
+  MobileConfig::set(
+      "extensions",
+      *readJson(R"({"sdk": {"returnsGold": true, "order": "{2}_{3}_{0}", "product": "false"}})"));
+  for (const char* extension : {"", "sdk"}) {
+    MobileConfig::set("extension", extension);
     DoraruUtil::sendReturnMoney("沧澜");
     DoraruUtil::pay(6);
   }

@@ -128,7 +128,7 @@ void MLogin::init() {
       LocalValueUtil::getValue(LocalValueUtil::loginType).i() == -1)
     return openNewLogin();
   // The service learns who has come back, where no extension of a channel tells it.
-  if (OS::isIpad() || DoraruUtil::extension()["id"].none())
+  if (OS::isIpad() || DoraruUtil::extensionID().empty())
     RequestUtil::reqInfo("check",
                          {{"token", LocalValueUtil::getValue(LocalValueUtil::token)}, {"ac", "login"}}, {});
   gotoLogin();
