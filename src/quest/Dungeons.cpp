@@ -39,6 +39,18 @@ void change(int dungeon, const std::function<void(FubenDataControl::DupInfoVo&)>
   today.change([&](Counts& now) { how(now[dungeon]); });
   SendEvent(FuBenIntoInfo, dungeon);
 }
+// One more run of it today, which remains should its door stay closed.
+void buy(int dungeon, const Handler<>& paid) {
+  ask(102120, dungeon).then(on([dungeon, paid] {
+    auto now = *bought;
+    ++now[dungeon];
+    bought.tell(now);
+    change(dungeon,
+           [dungeon](FubenDataControl::DupInfoVo& now) { now.buynum += SceneConst::isAlone(dungeon); });
+    paid();
+  }));
+}
+const EventNames names = EventNames().does("s_buydupnum", [](int dungeon) { buy(dungeon, {}); });
 }  // namespace
 
 const Telling& FubenDataControl::counts() { return today; }
@@ -68,14 +80,7 @@ FubenDataControl::FubenDataControl() {
                }));
              }));
   pushMeagss(S_buyAndjinruFuben, on(this, [this](int id) {
-               if (!Match::free()) return;
-               ask(102120, id).then(on(this, [this, id] {
-                 auto now = *bought;
-                 ++now[id];
-                 bought.tell(now);  // it remains, should the door stay closed
-                 change(id, [id](DupInfoVo& now) { now.buynum += SceneConst::isAlone(id); });
-                 enter(id);
-               }));
+               if (Match::free()) buy(id, on<&FubenDataControl::enter>(this, id));
              }));
   pushMeagss(
       s_saodang, on(this, [this](int id, int kind) {
