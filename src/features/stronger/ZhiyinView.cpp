@@ -21,6 +21,8 @@ class ZhiyinView : public zhiyinUI {
     constexpr int count = 3;
     page_ = std::clamp(page_ + by, 1, count);
     pages->setSelectedIndex(page_ - 1);
+    but_zuo->setDisabled(page_ == 1);
+    but_you->setDisabled(page_ == count);
     lab_ys->setText(fmt::format("{}/{}", page_, count));
   }
 
