@@ -115,8 +115,8 @@ class Renown : public GuoZhanPage {
     const int stage = (level + stars - 1) / stars;
     const std::vector<std::string>& names = ErrorUtil::getArray("peaks.stages");
     ui.stage->setText(stage && size_t(stage) <= names.size() ? names[size_t(stage - 1)] : "");
-    clip_->setVisible(stage);
-    if (stage) clip_->setSourcedata(AnCategory::NEIGUAN, "dl_" + std::to_string(stage));
+    clip_->setGray(!stage);  // it still waits for him
+    clip_->setSourcedata(AnCategory::NEIGUAN, "dl_" + std::to_string(std::max(stage, 1)));
     Value rows = Value::list();
     for (int i = 0; i < stars; ++i)
       rows.push(Value::object({{"lit", Value::object({{"visible", level && i <= (level - 1) % stars}})}}));
