@@ -61,8 +61,11 @@ void Figure::dress(const std::string& body, const std::string& weapon, const std
 }
 
 void Figure::tryOn(const TableKey& item, int part) {
-  GameClip2D& clip = part == EqConst::SHIZ ? *body_ : part == EqConst::WING ? *wings_ : *weapon_;
-  clip.setSourcedata(AnCategory::NEIGUAN, AnCategory::getjid(item));
+  const bool clothes = part == EqConst::SHIZ || part == EqConst::CLOTHING;
+  GameClip2D& clip = clothes ? *body_ : part == EqConst::WING ? *wings_ : *weapon_;
+  clip.setSourcedata(AnCategory::NEIGUAN, part == EqConst::WEAPON
+                                              ? AnCategory::getUserEQ_b(item, own().gender)
+                                              : AnCategory::getjid(item));
 }
 
 void Figure::strike() { body_->act(AnConst::ATTACK); }

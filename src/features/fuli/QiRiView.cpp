@@ -3,6 +3,7 @@
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
 #include "data/time/DateUtil.h"
+#include "equip/Showcase.h"
 #include "game/Feature.h"
 #include "layout/fuli_qiriUI.h"
 #include "widgets/Awards.h"
@@ -53,12 +54,13 @@ class QiRiView : public fuli_qiriUI {
     title->setText(gift["sevenName"].s());
     text->setText(Definitions::getItem(gift["items"][0]["cid"]).des);
     items->setArray(gift["items"]);
-    prize->setDataSource(gift["items"]);
+    showcase_->show(gift["items"]);
     state->setSelectedIndex(gift["state"].i());
   }
 
   int day_ = 0;
   Value days_;
+  const Ref<Showcase> showcase_ = make<Showcase>(*prize);
 };
 
 // Until all have been taken, at most for the first week of a server.

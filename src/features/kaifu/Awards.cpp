@@ -5,8 +5,10 @@
 #include "data/table/ItemConst.h"
 #include "data/text/ErrorUtil.h"
 #include "data/text/ServerName.h"
+#include "equip/Showcase.h"
 #include "features/kaifu/Opening.h"
 #include "game/GlobalVar.h"
+#include "ui/stage/App.h"
 
 namespace {
 
@@ -31,8 +33,22 @@ const Awards::Activity activities[] = {
                       .parts = 2,
                       .order = Awards::Cells::openFirst}}};
 
-struct KaifuTehuiView : OpeningAwards {
+class KaifuTehuiView : public OpeningAwards {
+ public:
   KaifuTehuiView() : OpeningAwards({.texts = "kaifu.gifts", .sold = "OpenSv"}) {}
+
+ private:
+  void appeared() override {
+    constexpr int looks = 3000;  // milliseconds
+    OpeningAwards::appeared();
+    turn();
+    App::timer.doLoop(looks, on<&KaifuTehuiView::turn>(this));
+  }
+  void vanished() override { App::timer.clearTimer(on<&KaifuTehuiView::turn>(this)); }
+  void turn() {  // one gift after the other
+    const Value all = rows();
+    if (all.size()) showcase_->show(all[++shown_ % all.size()]["items"]);
+  }
   void say(Value& row) const override {
     constexpr int strength = 5;  // of equipment in the first one
     for (Value item : row["items"])
@@ -41,6 +57,9 @@ struct KaifuTehuiView : OpeningAwards {
     row.set("title", row["LiBao"]);
     row.set("text", MoneyUtil::getMoneyStr(row["OpenSv"].i(), MoneyUtil::Yuanbao));
   }
+
+  const Ref<Showcase> showcase_ = make<Showcase>(*prize);
+  size_t shown_ = 0;
 };
 
 // Who has won something in one of the races just now.
