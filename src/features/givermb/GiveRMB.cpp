@@ -9,6 +9,7 @@
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/JionPanel.h"
+#include "game/UrlManager.h"
 #include "layout/GiveRMBUI.h"
 #include "net/MobileConfig.h"
 #include "people/OtherPlayer.h"
@@ -74,6 +75,7 @@ class FirstFinders : public BaseControl {
 class GiveRMB : public GiveRMBUI {
  public:
   GiveRMB() {
+    bg_rmb->loadSkin(UrlManager::root("res/givermb/bg_tianjianghaoli.png"));  // a publisher may have his own
     titleList->selectHandler = on<&GiveRMB::choose>(this);
     whileShown(UPDATERMBCYGGINFO, on<&GiveRMB::told>(this));
     whileShown(rmbotherdata, on(this, [this] { choose(titleList->selectedIndex()); }));
