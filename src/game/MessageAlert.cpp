@@ -136,7 +136,9 @@ static const Gallery::Window message("message", [] {
   box.lab_daojishi->setVisible(true);
 });
 static const Gallery::Window choice("message-choice", [] {
-  HuiMangestAlert::Instance().alertText("离开后将失去本次副本的奖励，确定离开吗？", {});
+  HuiMangestAlert::Instance().alertText(
+      "确定要退出游戏吗？\n今天还有<br>个人首领12次，旧地方10次，守灯台2次<br>除魔任务20次，矿上的活10次", {},
+      {}, "退出", "取消");
 });
 static const Gallery::Window notices("notices", [] {
   Tween::atOnce = false;  // they fade by themselves
