@@ -23,6 +23,9 @@ constexpr Event<> makeUp{"makeUp"};  // pays for the first day that was missed
 class SignInControl : public BaseControl {
  public:
   SignInControl() {
+    pushMeagss(EventControl::returnfuliawarddata, on([](int activity, bool claimed) {
+                 if (claimed && (activity == signIn || activity == recharge)) ErrAlert::Alert("领取成功！");
+               }));
     pushMeagss(makeUp, on(this, [this] {
                  constexpr int missed = 2;
                  ask(101801, missed).then(on([] { SendEvent(EventControl::sendawarddata, int(signIn)); }));
@@ -50,10 +53,8 @@ class SevenSignView : public sevenSignUI {
     list_ts->selectHandler = on<&SevenSignView::choose>(this);
     whileShown(EventControl::zeroClear, on(this, [this] { states_.clear(); }));
     btn_lingqu->clickHandler = on<&SevenSignView::sign>(this);
-    whileShown(EventControl::returnfuliawarddata, on(this, [this](int activity, bool claimed) {
-                 if (activity != signIn) return;
-                 if (claimed) ErrAlert::Alert("领取成功！");
-                 refresh();
+    whileShown(EventControl::returnfuliawarddata, on(this, [this](int activity, bool) {
+                 if (activity == signIn) refresh();
                }));
   }
 
