@@ -202,8 +202,7 @@ class MSkill3D : public UI3D {
                                                          other->teamNumber == own().teamNumber)
       return ErrAlert::alertLanguage(ownTeam);
     // The own server's flag is nobody's foe, and he does not run off to another one.
-    auto flag = dynamic_cast<const AnData*>(&data);
-    if (flag && AnKind::isKuaFuQiZhi(data.cid) && flag->monstername == own().quFuName()) return;
+    if (FightRules::isOwnFlag(*target)) return;
     target->kind().beast ? HookDataControl::current->startHook() : FightControl::current->attack(target);
   }
 

@@ -39,6 +39,7 @@ void PlayerClick::actOn(const Ref<Thing>& thing, const Windows& open) {
   if (pet && (!mayStrike || pet->ownerId == UserData::getInstance().userId)) return;
   auto cart = dynamic_cast<const DartData*>(&data);
   bool own = cart && cart->ownerId == UserData::getInstance().userId;
+  if (FightRules::isOwnFlag(*thing)) return;
   if (!own && !thing->kind().friendly) return fight_.attack(thing);
   Handler<> arrived =
       data.kind == AnKind::NPC

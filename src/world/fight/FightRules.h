@@ -51,8 +51,9 @@ enum Refusal {  // the keys of the texts that tell why not
   notToday = 21019  // with Case::opens
 };
 Refusal refusal(const Case& all);
-bool hostile(const Case& all);  // another player, in this place and mode
-bool ofPeople(int scene);       // a battle: its sides decide who is a foe, whatever his age
+bool hostile(const Case& all);       // another player, in this place and mode
+bool isOwnFlag(const Thing& thing);  // the own server's, of those that servers fight for
+bool ofPeople(int scene);            // a battle: its sides decide who is a foe, whatever his age
 
 // Of somebody in the scene; `safety` counts safe zones, too.
 Case caseOf(const Thing& target, const TableKey& skill, bool safety = false);
