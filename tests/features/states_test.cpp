@@ -1,6 +1,7 @@
 #include "format/Json.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
+#include "item/CoolManager.h"
 #include "support/InGame.h"
 #include "support/Screen.h"
 #include "ui/UILabel.h"
@@ -57,9 +58,11 @@ TEST_F(States, tellWhatTheServerKnowsIsLeftOfThem) {
   }
 }
 
-// A ring that has helped stands among them until it can help again.
+// A ring that has helped stands among them until it can help again; a skill that it lends cools.
 TEST_F(States, tellHowLongARingRests) {
-  constexpr int guards = 212;
+  constexpr int guards = 212, charge = 411000007;
+  SendEvent(EventControl::tejie_coolcd, charge);
+  EXPECT_TRUE(CoolManager::isCool(charge));
   SendEvent(EventControl::tejie_coolcd, guards);
   row().clickHandler({});
   EXPECT_TRUE(read().starts_with("护命戒在歇  ")) << read();

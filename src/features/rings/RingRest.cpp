@@ -4,6 +4,7 @@
 #include "game/UserData.h"
 #include "ui/stage/App.h"
 #include "world/actor/Animal.h"
+#include "world/fight/SkillUtil.h"
 #include "world/fight/StateMap.h"
 
 namespace {
@@ -15,7 +16,7 @@ class RingRest : public BaseControl {
  private:
   void begin(int state) {
     const int seconds = Definitions::getState(state).last;
-    if (seconds <= 0) return;
+    if (seconds <= 0) return SkillUtil::startCool(state);  // it has lent him a skill
     SendEvent(
         EventControl::AddState,
         StateVO{.targetId = own().id, .id = state, .leftTime = seconds, .setTime = double(Clock::now())});

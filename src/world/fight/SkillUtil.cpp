@@ -12,6 +12,7 @@
 #include "item/Rings.h"
 #include "item/Skills.h"
 #include "item/ZhenBao.h"
+#include "world/fight/FightControl.h"
 
 int SkillUtil::haveSkillMax(int skill) {
   int best = SkillConst::plainOf(skill) + SkillConst::advanced;
@@ -45,8 +46,11 @@ bool SkillUtil::isCisha() {
 void SkillUtil::startCool(int id) {
   const SkillVO* skill = Skills::getSkillvo(id);
   if (!skill) return;
-  if (!ZhenBao::isZhenbaoSkillId(id)) return CoolManager::StartCool(id, skill->cool);
-  for (const Value& rows : Definitions::getGemCompose()["shuxing"])
-    if (int treasure = rows[0]["skill_id"].i())
-      CoolManager::StartCool(treasure, std::max(skill->cool - Rings::spared(), 0));
+  if (!ZhenBao::isZhenbaoSkillId(id))
+    CoolManager::StartCool(id, skill->cool);
+  else
+    for (const Value& rows : Definitions::getGemCompose()["shuxing"])
+      if (int treasure = rows[0]["skill_id"].i())
+        CoolManager::StartCool(treasure, std::max(skill->cool - Rings::spared(), 0));
+  SendEvent(EventControl::Start3DCool, id);
 }
