@@ -113,7 +113,7 @@ void MoreUtil::robot(AnData& data, bool isMounst) {
     data.personCidArr = {robot.yifu_id + (data.gender == 2 ? 1 : 0), robot.wuqi_id,
                          data.winId ? data.winId : robot.chibang_id};
   if (robot.select_w) data.sizePoint = {double(robot.select_w), double(robot.select_h)};
-  data.npcKind = robot.kind;
+  data.npcKind = robot.kind, data.tilte.clear();
   if (int title = Value(data.npcKind).i(); std::to_string(title) == data.npcKind)
     data.tilte = {title}, data.npcKind.clear();  // he bears one in place of his trade
   data.boss = robot.boss;

@@ -336,7 +336,8 @@ TEST_F(Actors, woundsShowOverTheHeadAndTheDeadFade) {
   hit(0);
   EXPECT_EQ(died, "");
   EXPECT_EQ(scene.bars->numChildren(), ownBar);
-  EXPECT_EQ(animal->body->numChildren(), parts - 1) << "it still bears its title";
+  for (int looks = 0; looks < 2; ++looks, animal->LoadBody())  // the second time as it comes into view again
+    EXPECT_EQ(animal->body->numChildren(), parts - 1) << "it still bears its title";
   animal->setAction(AnConst::RUN);
   EXPECT_EQ(animal->action(), AnConst::DIE);
   frames(50);

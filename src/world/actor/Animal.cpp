@@ -129,6 +129,7 @@ void Animal::leaveFootprint() {
 void Animal::moveOver() { setAction(AnConst::STAND); }
 
 void Animal::LoadBody() {
+  body->chengeTitle(titles());
   const AnData& own = anData();
   GameClip3D& clip = body->part(MulitBody::BODY);
   if (const RobotRow& robot = Definitions::getRobot(own.cid); (kind().beast || own.personCidArr) && robot)
@@ -169,7 +170,6 @@ void Animal::fallSilent() { sprite->setSign(Thing2d::speech, nullptr); }
 
 void Animal::onEnterView() {
   LoadBody();
-  if (!kind().player) body->chengeTitle(anData().tilte);
   if (!std::exchange(appeared_, true)) {
     if (double light = Definitions::getRobot(data->cid).row["light"].d()) setLight(light);
     body->addeffect(EffectUtil::getEffect(entrance(), true));
@@ -297,8 +297,7 @@ void Animal::healthTold(int left, int lost, int how) {
     setAction(AnConst::STAND, true), fadeTo(1, risesIn);
     if (isOwn()) SendEvent(EventControl::player_revived);
   }
-  if (died != isDied() && !kind().player)  // the dead bear no title
-    body->chengeTitle(isDied() ? std::vector<int>() : anData().tilte);
+  if (died != isDied()) body->chengeTitle(titles());
   if (!attacking_ && CastleGate::guards(*this)) setAction(AnConst::STAND);
   sprite->updataBar();
 }

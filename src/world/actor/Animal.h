@@ -62,6 +62,7 @@ class Animal : public Thing {
  protected:
   void onEnterView() override;
   virtual std::string entrance() const;  // the effect with which it first appears, "" for none
+  virtual std::vector<int> titles() const { return isDied() ? std::vector<int>() : anData().tilte; }
   virtual void Died();
   virtual void onAttacking(const ThingAttackVO& attack);    // it strikes, or what was thrown arrives
   virtual void attover();                                   // and has recovered

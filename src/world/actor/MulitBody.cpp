@@ -125,6 +125,7 @@ void MulitBody::chengeTitle(const std::vector<int>& ids) {
     addeffect(title);
     titleArr_.push_back(title);
   }
+  updateTitlePos(nameHeight_);
 }
 
 void MulitBody::setTitleVis(bool visible) {
@@ -133,6 +134,7 @@ void MulitBody::setTitleVis(bool visible) {
 }
 
 void MulitBody::updateTitlePos(double height) {
+  nameHeight_ = height;
   for (size_t i = 0; i < titleArr_.size(); ++i)
     titleArr_[i]->setY(double(i) * titleHeight + height - titleFoot);
 }

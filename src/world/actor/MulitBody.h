@@ -42,6 +42,7 @@ class MulitBody : public GameObject3D {
   std::array<Ref<GameClip3D>, CHIB + 1> bodyDic_;
   std::vector<Ref<GameObject3D>> titleArr_;
   bool titleVis_ = true;
+  double nameHeight_ = 0;  // the titles stand above it
   Ref<Light2D> light_;
   std::array<float, 3> tint_{1, 1, 1};
   int lastDir_ = 5, action_ = 0;

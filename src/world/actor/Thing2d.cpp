@@ -167,7 +167,10 @@ void Thing2d::upDateName() {
   const ThingData& data = *thing_.data;
   if (!thing_.inView()) return;
   if (!named()) return removeLines();
-  if (isPictured(data)) return showPicture();
+  if (isPictured(data)) {
+    thing_.body->updateTitlePos(getNameheight());
+    return showPicture();
+  }
   setLine(Name, nameOf(data), colorOf(data));
   if (isPlayer(data)) {
     auto& player = static_cast<const UsData&>(data);

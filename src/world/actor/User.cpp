@@ -54,7 +54,6 @@ void User::LoadBody() {
   showLights();
   showSign();
   body->chengeTitle(titles());
-  body->updateTitlePos(sprite->getNameheight());
 }
 
 // Among players of several servers only who has won most bears one.

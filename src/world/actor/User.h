@@ -44,7 +44,7 @@ class User : public Animal {
   void calmDown();
   void put(MulitBody::Part part, const std::string& model);
   void showWeapon();
-  std::vector<int> titles() const;
+  std::vector<int> titles() const override;
   int camp() const;  // 0 outside of battles
 
   struct Light {
