@@ -21,8 +21,15 @@ bool leads(const std::string& reason) {
     return !page->open || page->open();
   return Feature::pages(path[0]).empty() || std::ranges::count(Feature::entries(path[0]), id, &Entry::id) > 0;
 }
+
+// A window, or a page, by whichever name it opens.
+void mark(const std::string& window, bool on) {
+  const UIopenManager::Alias* alias = UIopenManager::aliasOf(window);
+  const std::string place = alias ? alias->window : window;
+  RedDot::set(alias && alias->page >= 0 ? place + "." + std::to_string(alias->page) : place, on);
+}
 const EventNames names = EventNames()
-                             .does("youshangshowgantan", &RedDot::set)
+                             .does("youshangshowgantan", mark)
                              .also("MobileYouShangShowGanTanHao", EventControl::up_reddot)
                              .also("showshengwangtishi", EventControl::up_reddot)
                              .also("upchibangdata", EventControl::up_reddot);

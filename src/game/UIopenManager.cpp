@@ -196,6 +196,7 @@ void UIopenManager::add(const std::string& name, Maker maker, WindowRules rules,
       false);
 }
 
+const UIopenManager::Alias* UIopenManager::aliasOf(std::string_view name) { return aliases().find(name); }
 void UIopenManager::addAlias(const std::string& name, Alias alias, const std::string& owner) {
   aliases().add(name, std::move(alias), owner);
 }
@@ -209,7 +210,7 @@ void UIopenManager::Open(MenuParams want) {
   for (std::string asked; asked != want.type;) {  // a gate may lead to a window that has one, too
     asked = want.type;
     if (const Gate* gate = gates().find(asked)) (*gate)(want);
-    if (const Alias* alias = aliases().find(want.type)) {
+    if (const Alias* alias = aliasOf(want.type)) {
       if (alias->page >= 0) want.index = alias->page;
       want.type = alias->window;
     }
@@ -277,12 +278,12 @@ void UIopenManager::closeDialog(std::string_view name) {
 
 bool UIopenManager::isOpen(std::string_view name) {
   const Dialog* dialog = getDiaog(name);
-  const Alias* alias = aliases().find(name);
+  const Alias* alias = aliasOf(name);
   return dialog && dialog->isPopup() && (!alias || alias->page < 0 || alias->page == dialog->curIndex);
 }
 
 Dialog* UIopenManager::getDiaog(std::string_view name) {
-  const Alias* alias = aliases().find(name);
+  const Alias* alias = aliasOf(name);
   auto found = DialogDic.find(alias ? alias->window : name);
   return found == DialogDic.end() ? nullptr : found->second.get();
 }

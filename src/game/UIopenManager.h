@@ -77,6 +77,7 @@ struct Alias {
   std::string window;
   int page;  // below 0: the one that is asked for
 };
+const Alias* aliasOf(std::string_view name);  // null: it has a window of its own, or none
 void addAlias(const std::string& name, Alias alias, const std::string& owner);
 void addGate(const std::string& name, void (*gate)(MenuParams& want), const std::string& owner);
 

@@ -57,6 +57,11 @@ TEST(Features, lightAPlaceWhileAnyReasonHolds) {
   EXPECT_EQ(lit(), "1100");
   RedDot::set("juese.3.skill", false);
   EXPECT_EQ(lit(), "0000");
+  Feature().alias("talents", "juese", 3);
+  EventControl::bus.SendEvent("youshangshowgantan", {"talents", true});
+  EXPECT_EQ(lit(), "1100");
+  EventControl::bus.SendEvent("youshangshowgantan", {"talents", false});
+  EXPECT_EQ(lit(), "0000");
   Feature().page<View>("juese", {.index = 4});
   RedDot::set("juese.3.talent", true);  // a page that nobody has brought
   EXPECT_EQ(lit(), "0000");
