@@ -164,6 +164,10 @@ TEST_F(Talk, theTrackerKeepsThePlaceOfTheMainLine) {
   wait(5);
   EXPECT_FALSE(TaskDataManager::getTruckTask());
   EXPECT_EQ(tracker.list->length(), 1);
+  auto& row = dynamic_cast<renwuyindao_shijianUI&>(*tracker.list->getCell(0));
+  row.lab_1->setText("another one that was scrolled past");
+  tracker.list->refresh();
+  EXPECT_EQ(row.lab_1->text(), over.taskname());
 }
 
 // Whoever is through with the story reads what else there is to do.

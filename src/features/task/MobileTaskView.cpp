@@ -38,31 +38,30 @@ class MobileTaskItem : public renwuyindao_shijianUI {
  public:
   MobileTaskItem() { lab_2->setFont(FontConfig::BASE_LENG()); }
   void setDataSource(const Value& id) override {
-    auto task = TaskDataManager::getTaskByID(id.i());
-    if (!task) return;
-    int kind = task->typeindex();
-    std::string tag = task->row()["type"].s();
+    // Without a record it is the former one of the main line, which was just handed in.
+    const auto task = TaskDataManager::getTaskByID(id.i()).value_or(TaskTrackItemVO(id.i(), DELIVER));
+    int kind = task.typeindex();
+    std::string tag = task.row()["type"].s();
     lab_3->setText(tag.empty() ? TaskUtil::TasktypeName(kind) : tag);
-    if (task->tID == Ahead::quest) {
+    if (task.tID == Ahead::quest) {
       lab_1->setText(Ahead::title());
       lab_2->setText(Ahead::words());
       ready->setVisible(false);
       return more->setVisible(false);
     }
     // What it counts says more than its state.
-    lab_1->setText(task->maxNum > 1 ? task->taskname() + " " + std::to_string(task->num) + "/" +
-                                          std::to_string(task->maxNum)
-                                    : task->taskname());
+    lab_1->setText(task.maxNum > 1
+                       ? task.taskname() + " " + std::to_string(task.num) + "/" + std::to_string(task.maxNum)
+                       : task.taskname());
     constexpr int opensAt = 20083;
-    lab_2->setText(Meanwhile::waits(*task)
-                       ? ErrorUtil::get("task.until", task->acceptLvl(), Meanwhile::words())
-                   : task->tState == UNACCEPT && kind != T_tafang
-                       ? ErrorUtil::get(opensAt, task->acceptLvl())
-                       : TaskUtil::genTrackHtml(task->trackText(), task->value, task->totalValue));
-    bool done = task->tState == DELIVER || (task->totalValue > 0 && task->value >= task->totalValue) ||
-                (kind == T_tafang && task->tState == UNACCEPT);
+    lab_2->setText(Meanwhile::waits(task) ? ErrorUtil::get("task.until", task.acceptLvl(), Meanwhile::words())
+                   : task.tState == UNACCEPT && kind != T_tafang
+                       ? ErrorUtil::get(opensAt, task.acceptLvl())
+                       : TaskUtil::genTrackHtml(task.trackText(), task.value, task.totalValue));
+    bool done = task.tState == DELIVER || (task.totalValue > 0 && task.value >= task.totalValue) ||
+                (kind == T_tafang && task.tState == UNACCEPT);
     ready->setVisible(kind == T_huoyue ? Daily::canTake() : done);
-    more->setVisible(hasWays(*task));
+    more->setVisible(hasWays(task));
   }
 };
 
