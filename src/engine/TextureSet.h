@@ -50,8 +50,8 @@ class TextureSet : public Counted {
   const std::string name;  // its key, for messages
   Ref<TexReLoader> reloader;
   int imageWidth = 0, imageHeight = 0;  // of the picture, which may be smaller than the texture
-  // It has smaller copies, so that it does not flicker where it is drawn much smaller than it is. Set it
-  // before the first use; files may bring their own.
+  // It has smaller copies, for materials that read them (Sampling::levels). Set it before the first use;
+  // files may bring their own.
   bool mipmap = false;
   bool awaited = false;  // will be wanted at once: stays in memory while nobody draws with it
 
@@ -70,6 +70,8 @@ class TextureSet : public Counted {
 
   // True when it can be drawn with at once, or never; else what is missing is on its way from now on.
   bool prepare(const Instance3D& instance);
+  // It could not be had, and is asked for again after a while.
+  bool rests(const Instance3D& instance) const;
   bool uploading() const { return uploading_; }  // waits for its reloader
   void restore(Bytes file);                      // for reloaders; empty: it failed, ask again after a while
 
@@ -80,8 +82,7 @@ class TextureSet : public Counted {
   enum class Source : uint8_t { bitmap, picture, container, written, target };
   TextureSet(Source source, int width, int height, const TextureKind& kind, std::string name = {});
   void readHeader(ByteView file);
-  bool rests(const Instance3D& instance) const;  // after a failure
-  bool translate(const Instance3D& instance);    // false: the device reads it as it is
+  bool translate(const Instance3D& instance);  // false: the device reads it as it is
   void upload(Instance3D& instance);
   bool create(Instance3D& instance);                    // on the device; false when it refuses
   void send(Gpu& gpu, ByteView level, int number = 0);  // all of its sides

@@ -7,6 +7,20 @@
 #include "platform/Worker.h"
 #include "support/Screen.h"
 
+namespace {
+
+// Two pictures in one direction, and the page that they lie on.
+Value holding(const Bytes& page) {
+  Value file = *readJson(R"({"info": {"t": 1, "w": 10, "h": 10}, "ts": [
+      {"n": "00", "x": 0, "y": 0, "w": 4, "h": 4, "fx": 3, "fy": 3},
+      {"n": "01", "x": 4, "y": 0, "w": 4, "h": 4, "fx": 3, "fy": 3}]})");
+  Value info = file["info"];
+  info.set("tex", page);
+  return file;
+}
+
+}  // namespace
+
 // Publishers have their page within the file or beside it, compressed or as a picture.
 TEST(Animations, arePackedInManyWays) {
   Screen screen;
@@ -15,14 +29,6 @@ TEST(Animations, arePackedInManyWays) {
   auto lists = [](int kind) {
     return *readJson("[[" + std::to_string(kind) +
                      R"(, 10, 10, 8, 4], ["00", "01"], [0, 0, 4, 4, 3, 3, 4, 0, 4, 4, 3, 3]])");
-  };
-  auto holding = [](const Bytes& page) {
-    Value file = *readJson(R"({"info": {"t": 1, "w": 10, "h": 10}, "ts": [
-        {"n": "00", "x": 0, "y": 0, "w": 4, "h": 4, "fx": 3, "fy": 3},
-        {"n": "01", "x": 4, "y": 0, "w": 4, "h": 4, "fx": 3, "fy": 3}]})");
-    Value info = file["info"];
-    info.set("tex", page);
-    return file;
   };
   struct Case {
     Value file;
@@ -47,6 +53,29 @@ TEST(Animations, arePackedInManyWays) {
     ASSERT_EQ(data->frames().size(), 2u) << name;
     EXPECT_EQ(data->frames()[1].part, (Rect{4, 0, 4, 4}));
     EXPECT_EQ(data->frames()[1].offset, (Point{-2, -2}));
+  }
+  Engine3D::io.fetch = shipped;
+}
+
+// So that whoever shows it has something else in its place.
+TEST(Animations, whosePictureIsBrokenAreNotThere) {
+  Screen screen;
+  Bytes picture = encodePng({64, 64, Bytes(64 * 64 * 4, 9)}),
+        container = ATFDecoder::write({ATFDecoder::Kind::rgba, false, 8, 4, {Bytes(128, 9)}});
+  picture.resize(picture.size() / 2), container.resize(container.size() / 2);
+  const auto shipped = Engine3D::io.fetch;
+  int model = 0;
+  for (const Bytes& page : {picture, container, Bytes{1, 2, 3}}) {
+    Engine3D::io.fetch = [&](const std::string&, IO::Fetched done) {
+      Result<Bytes> got = ReadObj::writeOBJ(holding(page));
+      done(got);
+    };
+    expectWarning("cannot be read");
+    Ref<ActionData> data =
+        AnmationdataManger::getAnmationData(AnCategory::EFFECT, "broken" + std::to_string(++model), 0);
+    data->load();
+    for (int i = 0; i < 20 && !data->ready(); ++i) Screen::pass(50), Worker::wait();
+    EXPECT_FALSE(data->ready() || data->loading()) << model;
   }
   Engine3D::io.fetch = shipped;
 }
