@@ -137,7 +137,7 @@ void NewSoundControl::setSoundOpen(bool open) {
 void NewSoundControl::restSoon() { App::timer.doOnce(rest, on<&NewSoundControl::closeDevice>(this)); }
 void NewSoundControl::closeDevice() {
   if (openMusic_ || openSound_ || silences_) return;
-  Sound::isHeard() ? restSoon() : Sound::close();
+  Sound::idle() ? Sound::close() : restSoon();  // rain that is paused goes on later
 }
 
 Ref<Counted> NewSoundControl::silence() {

@@ -49,10 +49,6 @@ void changeTrack() {
   Mix_PlayMusic(track.music, 0);
 }
 
-bool allQuiet() {
-  return std::ranges::all_of(plays, [](const Ref<FileSoundChannel>& play) { return !play; });
-}
-
 // The mixer tells of an end on its own thread, so we look for it.
 void tellEnds() {
   for (size_t channel = 0; channel < plays.size(); ++channel)
@@ -60,7 +56,7 @@ void tellEnds() {
       play->stop();
       play->soundComplete();
     }
-  if (allQuiet()) Loop::timer.clearTimer(on<tellEnds>());
+  if (Sound::idle()) Loop::timer.clearTimer(on<tellEnds>());
 }
 }  // namespace
 
@@ -139,6 +135,10 @@ bool Sound::isHeard(std::string_view key) {
   return false;
 }
 
+bool Sound::idle() {
+  return std::ranges::all_of(plays, [](const Ref<FileSoundChannel>& play) { return !play; });
+}
+
 void Sound::pause(bool on) {
   for (int channel = 0; const Ref<FileSoundChannel>& play : plays) {
     if (play && !play->loops) on ? Mix_Pause(channel) : Mix_Resume(channel);
@@ -162,11 +162,14 @@ bool FileSoundChannel::play() {
   if (channel_ >= 0 || effect == effects.end() || free == plays.end()) return false;
   Mix_Chunk* sound = effect->second;
   if (startTime > 0) {
-    constexpr int often = 44100, wide = 4;  // samples a second, and their bytes
+    int often = 0, wide = 0;  // samples a second, and their channels: the device may have its own
+    uint16_t format = 0;
+    Mix_QuerySpec(&often, &format, &wide);
+    wide *= SDL_AUDIO_BITSIZE(format) / 8;
     const auto from = uint32_t(std::min<int64_t>(int64_t(startTime) * often / 1000 * wide, sound->alen));
     sound = part_ = Mix_QuickLoad_RAW(sound->abuf + from, sound->alen - from);
   }
-  if (allQuiet()) Loop::timer.doLoop(20, on<tellEnds>());
+  if (Sound::idle()) Loop::timer.doLoop(20, on<tellEnds>());
   channel_ = int(free - plays.begin());
   *free = this;
   Mix_Volume(channel_, level(volume_));

@@ -22,6 +22,7 @@ void prepare(const std::string& key, Bytes file, Handler<> done);
 void forget(const std::string& key);  // and ends it
 bool knows(const std::string& key);
 bool isHeard(std::string_view key = {});  // now; without a key any of them
+bool idle();                              // none is heard, and none is paused
 void forgetEffects();                     // those that nobody hears now, or that would never end
 void pause(bool on);                      // those that would never end
 }  // namespace Sound

@@ -140,6 +140,10 @@ TEST_F(Sounds, tellTheirEnd) {
   speaker = nullptr;
   pass(50);
   EXPECT_TRUE(Sound::isHeard("rain"));
+  control.setOpen(false);
+  pass(3000);
+  control.setOpen(true);
+  EXPECT_TRUE(Sound::isHeard("rain"));
   control.closeAll();
   EXPECT_FALSE(Sound::isHeard());
   EXPECT_EQ(ended, "voice lost rain ");
