@@ -22,13 +22,19 @@ enum class TextureFormat : uint8_t {
 // What a texture is made for. Ordinary pictures need none of it.
 struct TextureKind {
   TextureFormat format = TextureFormat::rgba;
-  int levels = 1;       // each half as large as the one before, for what is drawn much smaller than it is
+  int levels = 1;       // each half as large as the one before, see Sampling::levels
   bool cube = false;    // six squares that lie around whatever reads it
   bool target = false;  // it is drawn into
   int samples = 0;      // of a target: so many for each pixel make edges smooth; the device may give fewer
 };
 
-enum class Sampling : uint8_t { linear, nearest, linearRepeat, nearestRepeat };
+enum class Sampling : uint8_t {
+  linear,
+  nearest,
+  linearRepeat,
+  nearestRepeat,
+  levels,  // linear, from the smaller copies where it is drawn much smaller than it is
+};
 
 // How a drawn colour meets the one that is there.
 enum class Blend : uint8_t {

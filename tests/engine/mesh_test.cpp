@@ -38,7 +38,7 @@ class Mesh : public GameObject3D {
       const Drawable3D& mesh = *node->drawable;
       mesh.xyz->bind(screen, 0);
       if (mesh.color) mesh.color->bind(screen, 1);
-      if (texture) texture->bind(screen, 0);
+      if (texture) texture->bind(screen, 0, Sampling::levels);
       screen.setVertexConstants(0, node->worldMatrix().then(screen.camera->viewProjection()));
       mesh.indexBufferSet->draw(screen);
     }
