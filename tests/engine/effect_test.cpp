@@ -80,6 +80,19 @@ TEST_F(Effects, flyTogetherWhenTheyAreOfOneForm) {
   EXPECT_NE(random(0).size(), random(2).size());
 }
 
+// A mesh has room for some hundred balls, and none of them bursts.
+TEST_F(Effects, ofManyCornersStayWhole) {
+  install(
+      R"({"balls": {"basedata": {"count": 10000, "shape": {"id": 2, "w": 1, "h": 1, "d": 1, "numCols": 20, "numRows": 20}}}})");
+  Ref<Effect> all = EffectUtil::getEffect("all");
+  engine->eff3d->add(all);
+  for (int i = 0; i < 5; ++i) pass();
+  const Particle& balls = *EffectUtil::particle("balls");
+  const std::vector<float>& corners = balls.drawable->xyz->data;
+  const auto second = corners.begin() + 3 * balls.randomStep;
+  EXPECT_TRUE(std::equal(corners.begin(), second, second));
+}
+
 // An editor has changed a record, and wants to see the fire without its smoke.
 TEST_F(Effects, playInPart) {
   install(R"({"fire": {"basedata": {"count": 2}}, "smoke": {"basedata": {"count": 2}},

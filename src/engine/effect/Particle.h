@@ -44,6 +44,7 @@ class Particle : public MaterialBase {
   const Ref<VertexBufferSet>& stream(ParticleProgram::Stream stream, const ParticleNode& node) const;
 
   Value record_;
+  std::string version_;
   Ref<Drawable3D> shapeBase_;               // a model that every particle shows
   bool ready_ = true;                       // that is not on its way any more
   Ref<VertexBufferSet> velocityShapeVSet_;  // three numbers a vertex
