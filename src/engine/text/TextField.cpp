@@ -124,9 +124,9 @@ void TextField::setFontSize(int size) {
 }
 
 void TextField::setFont(std::string_view name) {
-  if (name == font_) return;
-  font_ = name;
-  face_ = Font::named(name);
+  if (lower(name) == font_) return;
+  font_ = lower(name);
+  face_ = Font::named(font_);
   repainted_ = true;
   for (Character& character : characters_) character.font = face_;
   changed();
