@@ -9,7 +9,8 @@
 #include "widgets/Basebox.h"
 #include "widgets/Flourish.h"
 
-Showcase::Showcase(prizeUI& prize) : prize_(prize), light_(Flourish::keep(*prize.item)) {
+Showcase::Showcase(prizeUI& prize) : prize_(prize) {
+  Flourish::keep(*prize.item, true);
   prize.addChild(figure_);
   figure_->setPosition(176, 128);
   figure_->setScale(0.42);

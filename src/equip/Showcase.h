@@ -13,5 +13,4 @@ class Showcase : public Counted {
  private:
   prizeUI& prize_;
   const Ref<Figure> figure_ = make<Figure>();
-  const Ref<Counted> light_;
 };

@@ -14,12 +14,13 @@ constexpr const char* effects[] = {"flourish-won", "flourish-failed", "flourish-
 // Nothing else updates what lies in the interface.
 class Light : public GameObject3D {
  public:
-  Light(const std::string& name, const Counted* kept) : name(name), isKept_(kept), kept_(kept) {
+  Light(const std::string& name, bool kept) : name(name), isKept(kept) {
     App::timer.doFrameLoop(1, on<&Light::step>(this));
     step();
   }
 
   const std::string name;
+  const bool isKept;
 
   void end() {
     App::timer.clearTimer(on<&Light::step>(this));
@@ -28,22 +29,26 @@ class Light : public GameObject3D {
 
  private:
   void step() {
-    if (isKept_ && !kept_) return end();
-    if (!effect_ || (isKept_ && !effect_->parent())) {
-      effect_ = EffectUtil::getEffect(name, !isKept_);
+    if (!effect_ || (isKept && !effect_->parent())) {
+      effect_ = EffectUtil::getEffect(name, !isKept);
       if (!effect_) return end();
       addChild(effect_);
     }
     if (scene()) effect_->update(double(Clock::now()));
-    if (!effect_->parent() && !isKept_) end();
+    if (!effect_->parent() && !isKept) end();
   }
 
-  const bool isKept_;
-  const Weak<const Counted> kept_;
   Ref<Effect> effect_;
 };
 
-void add(UIBase3D& over, const std::string& name, const Counted* kept) {
+Light* find(const UIBase3D& over, const std::string& name, bool kept) {
+  for (const Ref<Node3D>& child : over.children())
+    if (auto light = dynamic_cast<Light*>(child.get()); light && light->name == name && light->isKept == kept)
+      return light;
+  return nullptr;
+}
+
+void add(UIBase3D& over, const std::string& name, bool kept) {
   constexpr double drawnFor = 100;  // a control of that size
   const bool fits = name == effects[Flourish::glow];
   auto light = make<Light>(name, kept);
@@ -59,13 +64,12 @@ void add(UIBase3D& over, const std::string& name, const Counted* kept) {
 
 void Flourish::play(UIBase3D& over, Kind kind) { play(over, effects[kind]); }
 void Flourish::play(UIBase3D& over, const std::string& effect) {
-  for (const Ref<Node3D>& child : std::vector(over.children()))
-    if (auto light = dynamic_cast<Light*>(child.get()); light && light->name == effect) light->end();
-  add(over, effect, nullptr);
+  if (Light* before = find(over, effect, false)) before->end();
+  add(over, effect, false);
 }
 
-Ref<Counted> Flourish::keep(UIBase3D& over, Kind kind) {
-  auto kept = make<Counted>();
-  add(over, effects[kind], kept);
-  return kept;
+void Flourish::keep(UIBase3D& over, bool burns, Kind kind) {
+  Light* light = find(over, effects[kind], true);
+  if (light && !burns) light->end();
+  if (!light && burns) add(over, effects[kind], true);
 }

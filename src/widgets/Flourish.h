@@ -19,7 +19,6 @@ enum Kind {
 
 void play(UIBase3D& over, Kind kind);                  // once; from the beginning, if it plays there already
 void play(UIBase3D& over, const std::string& effect);  // any other one of the game
-// Over and over, until the result is let go.
-[[nodiscard]] Ref<Counted> keep(UIBase3D& over, Kind kind = glow);
+void keep(UIBase3D& over, bool burns, Kind kind = glow);  // over and over, for as long as that holds
 
 }  // namespace Flourish

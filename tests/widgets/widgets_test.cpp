@@ -103,10 +103,10 @@ TEST_F(Widgets, lightOverAControlEndsByItselfOrWhenItIsLetGo) {
   pass(200);
   EXPECT_EQ(slot->numChildren(), 0);
 
-  Ref<Counted> kept = Flourish::keep(*slot);
+  for (int i = 0; i < 2; ++i) Flourish::keep(*slot, true);
   pass(5000);
   EXPECT_EQ(slot->numChildren(), 1);
-  kept = nullptr;
+  Flourish::keep(*slot, false);
   pass(50);
   EXPECT_EQ(slot->numChildren(), 0);
 }

@@ -105,7 +105,7 @@ class ChengJiupanelView : public chengjiu_item1UI {
              : ErrorUtil::get("achievement.closed", Definitions::getAchievementObj(chosen_ - 1)["name"]));
     item1->setArray(Items::fitting(row["award_item"], row["award_num"]));
     state->setSelectedIndex(open ? claims[group.reward] : int(Awards::wait));
-    waits_ = open && group.reward == done ? Flourish::keep(*but_lq) : nullptr;
+    Flourish::keep(*but_lq, open && group.reward == done);
 
     std::vector<Value> rows;
     for (const Value& deed : row["detail"]) {
@@ -151,7 +151,6 @@ class ChengJiupanelView : public chengjiu_item1UI {
   }
 
   int chosen_ = 0, current_ = 0;  // groups
-  Ref<Counted> waits_;
 };
 
 const Feature feature =

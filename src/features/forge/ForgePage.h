@@ -59,7 +59,6 @@ class ForgeStage : public forge_stageUI {
   bool waits_ = false;
   int64_t since_ = 0, toldAt_ = 0;
   Handler<> told_;
-  Ref<Counted> glow_;
 };
 
 // What the piece gives. What it has just gained counts up, and a thread of light leads there.

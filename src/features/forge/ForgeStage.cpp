@@ -96,7 +96,7 @@ void ForgeStage::breathe() {
   Turns::take(Turns::level, most, on(this, [] {}));
   Tween::to(shade.get(), quick, {.alpha = dark});
   Tween::to(thing.get(), quick, {.y = rest_.y + depth});
-  glow_ = Flourish::keep(*thing);
+  Flourish::keep(*thing, true);
 }
 
 void ForgeStage::then(Handler<> told) {
@@ -127,7 +127,7 @@ void ForgeStage::end() {
 void ForgeStage::settle(double seconds) {
   constexpr double quick = .15;
   waits_ = false;
-  glow_ = nullptr;
+  Flourish::keep(*thing, false);
   clickHandler = {};
   Tween::to(shade.get(), seconds, {.alpha = 0, .ease = Tween::linear});
   Tween::to(thing.get(), quick, {.y = rest_.y});

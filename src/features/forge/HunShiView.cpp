@@ -138,9 +138,7 @@ class HunShiView : public zb_hunshiUI, public ForgePage {
     if (!stone) slot.icon->setSkin(std::string("png.comp.soul-") + stones[kind - 1]);
     slot.icon->setAlpha(stone ? 1 : missing);
     slot.setSelected(kind == detail_);
-    bool rises = stone && SoulStones::canRise(*stone);
-    if (!rises) glows_[kind] = nullptr;
-    if (rises && !glows_[kind]) glows_[kind] = Flourish::keep(slot);
+    Flourish::keep(slot, stone && SoulStones::canRise(*stone));
   }
 
   // What a stone becomes, beside it, in place of those that one carries.
@@ -275,7 +273,6 @@ class HunShiView : public zb_hunshiUI, public ForgePage {
   bool sells_ = false;
   const Ref<PageUIControl> pages_ = make<PageUIControl>(*bag);
   const Ref<slotUI> slots_[kinds + 1] = {nullptr, stone1, stone2, stone3, stone4, stone5, stone6};
-  Ref<Counted> glows_[kinds + 1];
   int detail_ = 0;  // the kind whose next stone is shown; 0: those that one carries
 };
 

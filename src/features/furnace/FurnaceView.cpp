@@ -150,7 +150,7 @@ class FurnaceView : public shenluUI {
     rise->setLabel(!burning
                        ? about["button_name"].s()
                        : ErrorUtil::get(next.has < next.needs && carried ? "furnace.fill" : "furnace.rise"));
-    if (next.ready() != bool(glow_)) glow_ = next.ready() ? Flourish::keep(*rise) : nullptr;
+    Flourish::keep(*rise, next.ready());
     showStages(level);
   }
 
@@ -250,7 +250,6 @@ class FurnaceView : public shenluUI {
 
   const Ref<TabPane> pane_ = make<TabPane>(*tabs, window);
   size_t tab_ = 0;
-  Ref<Counted> glow_;  // over the button, while a star can be had
 };
 
 const EventNames names = EventNames().does("S_shenluUpLevel", asksFor<int, int>(101103));  // see raise()

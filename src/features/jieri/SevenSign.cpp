@@ -108,7 +108,7 @@ class SevenSignView : public sevenSignUI {
     btn_lingqu->setVisible(state != Awards::taken);
     btn_lingqu->setDisabled(state != Awards::open && !missed_);
     btn_lingqu->setLabel(state == Awards::open ? "签到" : missed_ ? "补签" : "未开启");
-    glow_ = state == Awards::open ? Flourish::keep(*btn_lingqu) : nullptr;
+    Flourish::keep(*btn_lingqu, state == Awards::open);
   }
   void sign() {
     if (!missed_) return SendEvent(EventControl::sendlvlaward, int(signIn), day_, 0);
@@ -125,7 +125,6 @@ class SevenSignView : public sevenSignUI {
   std::vector<int> states_;
   int day_ = 0;
   bool missed_ = false;
-  Ref<Counted> glow_;
 };
 
 // During a feast the welfare hall has its sign-in, and what comes for recharging.

@@ -73,8 +73,8 @@ class HuoYueView : public huoyueduUI {
     Tween::number(weiwangtiao->value(), next.level ? next.part() : 1, .4,
                   on<&UIProgressBar::setValue>(weiwangtiao.get()));
     for (auto& button : {but_queding, btn_buy}) button->setVisible(next.level);
-    waits_ = next.reachable() ? Flourish::keep(*but_queding) : nullptr;
-    NewbieControl::showIf(bool(waits_), this, "huoyuedu", but_queding.get());
+    Flourish::keep(*but_queding, next.reachable());
+    NewbieControl::showIf(next.reachable(), this, "huoyuedu", but_queding.get());
     stats->setArray(gains(title, next.level ? std::max(title + 1, firstTitle) : title));
 
     Value ladder = Value::list();
@@ -108,7 +108,6 @@ class HuoYueView : public huoyueduUI {
   }
 
   int title_ = 0;
-  Ref<Counted> waits_;
 };
 
 const Feature feature =

@@ -68,10 +68,9 @@ class ChaoJiJingYanView : public chaojijingyanqiuUI {
   void appeared() override {
     held_ = {};
     if (auto* wanted = dataSource().native<PropsVO>(); wanted && isFull(*wanted)) held_ = *wanted;
-    glow_ = Flourish::keep(*btn_er);
+    Flourish::keep(*btn_er, true);
     isVip();
   }
-  void vanished() override { glow_ = nullptr; }
 
   static int doubles() {  // the VIP level that may take twice as much
     int level = 1, top = int(Definitions::getVIP("vip_item").size());
@@ -110,7 +109,6 @@ class ChaoJiJingYanView : public chaojijingyanqiuUI {
   }
 
   ItemAt held_;
-  Ref<Counted> glow_;
 };
 
 const EventNames names = EventNames()

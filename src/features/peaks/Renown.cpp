@@ -81,7 +81,7 @@ class Renown : public GuoZhanPage {
     };
     ui.stats->setArray(TooTipsUtil::gains(properties(now), properties(next.level ? then : now)));
     ui.but_queding->setVisible(next.level);
-    if (next.ready() != bool(glow_)) glow_ = next.ready() ? Flourish::keep(*ui.but_queding) : nullptr;
+    Flourish::keep(*ui.but_queding, next.ready());
     if (level > std::exchange(fame_, level)) {
       App::sound(Soundconfig::regok);
       Flourish::play(*ui.fame, Flourish::risen);
@@ -141,7 +141,6 @@ class Renown : public GuoZhanPage {
   }
 
   const Ref<GameClip2D> clip_ = make<GameClip2D>();
-  Ref<Counted> glow_;
   int fame_ = 0;
 };
 

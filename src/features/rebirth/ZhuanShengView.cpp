@@ -107,8 +107,7 @@ class ZhuanShengView : public juese_zhuanshengUI {
     xiuwei->setText(ErrorUtil::get("rebirth.cultivation", step.has, step.needs));
     bar->setValue(step.part());
     needsLevel->setText(top ? "" : ErrorUtil::get("rebirth.needs", rowOf(level)["level"].i()));
-    if (bool waits = step.ready(); waits != bool(glow_))
-      glow_ = waits ? Flourish::keep(*but_zhuansheng) : nullptr;
+    Flourish::keep(*but_zhuansheng, step.ready());
   }
 
   void beReborn() {
@@ -152,7 +151,6 @@ class ZhuanShengView : public juese_zhuanshengUI {
 
   const Ref<Figure> body_ = make<Figure>();
   int shown_ = 0;  // rebirths
-  Ref<Counted> glow_;
 };
 
 const EventNames names = EventNames().does("conversionlevel", asksFor<>(100109)).does("sendopendxiuwei", [] {

@@ -63,7 +63,7 @@ class ShieldView : public hudunUI {
                          then["hurt_rate"].i() - now["hurt_rate"].i(), "%")}));
     rise->setVisible(next.level);
     rise->setLabel(ErrorUtil::get(rising_ ? "shield.stop" : "shield.rise"));
-    if (next.ready() != bool(glow_)) glow_ = next.ready() ? Flourish::keep(*rise) : nullptr;
+    Flourish::keep(*rise, next.ready());
   }
 
   void told() {
@@ -99,7 +99,6 @@ class ShieldView : public hudunUI {
   const Ref<Figure> body_ = make<Figure>();
   int shown_ = 0;
   bool rising_ = false;
-  Ref<Counted> glow_;
 };
 
 const Feature feature =

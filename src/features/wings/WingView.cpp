@@ -238,8 +238,7 @@ class WingView : public chibangUI {
     Tween::number(before, part, grows, on<&UIProgressBar::setValue>(bar_zhufu.get()));
   }
   void showDeeds() {
-    const bool waits = !raises_ && Growth::wings().ready();
-    if (waits != bool(glow_)) glow_ = waits ? Flourish::keep(*btn_peiyan) : nullptr;
+    Flourish::keep(*btn_peiyan, !raises_ && Growth::wings().ready());
     btn_peiyan->setDisabled(raises_);
     btn_zidong->setLabel(raises_ ? "取消培养" : "自动培养");
   }
@@ -252,7 +251,6 @@ class WingView : public chibangUI {
   int luck_ = -1;        // not told yet
   bool told_ = false;    // what he wears
   bool raises_ = false;  // by itself
-  Ref<Counted> glow_;    // while there are enough feathers
 };
 
 // Feathers may be bought for the next try.
