@@ -23,6 +23,7 @@ class DY : public Counted {
   Value get(std::string_view name);
   void set(std::string_view name, const Value& value);  // throws when neither it nor its base has the name
   bool has(std::string_view name);
+  void clear() { fields_ = Value::object(); }  // what they hold may hold the object itself
 
   const Value& base() const { return super_; }
   const std::string& toString() const { return tree_->name; }

@@ -173,6 +173,7 @@ void Script::init(Value root) {
 }
 
 void Script::dispose() {
+  if (globalObject) globalObject->clear();
   globalObject = nullptr;
   GenTree::Branch.clear();
   GenTree::staticBranch.clear();
