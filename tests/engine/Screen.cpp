@@ -1,24 +1,26 @@
 #include "Screen.h"
 
-#include <SDL.h>
-
 #include <climits>
 #include <cstdlib>
 
 #include "gpu/GlGpu.h"
 #include "platform/NRTUtils.h"
 #include "platform/Picture.h"
+#include "support/hiddenWindow.h"
 #include "support/support.h"
 
-Screen::Screen(int width, int height) : window(make<Window>("", width, height, true)) {
-  SDL_GL_LoadLibrary(nullptr);  // the driver stays, so that the leak checker can name what it keeps
+Screen::Screen(int width, int height) : window(hiddenWindow(width, height)) {
   engine = make<BasicEngine3D>(make<GlGpu>(window));
   engine->instance->cameraResizeScaleX = 1024.0 / width;
   engine->instance->cameraResizeScaleY = 576.0 / height;
   engine->resize(width, height);
 }
 
-Screen::~Screen() { engine->dispose(); }
+Screen::~Screen() {
+  engine->dispose();
+  engine = nullptr;
+  Counted::sweep();  // before there is another one
+}
 
 Bitmap Screen::picture() {
   engine->update();

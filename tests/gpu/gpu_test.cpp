@@ -2,6 +2,7 @@
 
 #include <numeric>
 
+#include "support/hiddenWindow.h"
 #include "support/support.h"
 
 namespace {
@@ -18,7 +19,7 @@ Bytes filled(int pixels, const Pixel& colour) {
 
 // A screen that programs cover.
 struct Device : testing::Test {
-  Ref<GlGpu> gpu = make<GlGpu>(make<Window>("", side, side, true));
+  Ref<GlGpu> gpu = make<GlGpu>(hiddenWindow(side, side));
   GpuId corners, triangles;
 
   Device() {

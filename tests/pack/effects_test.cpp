@@ -1,5 +1,3 @@
-#include <SDL.h>
-
 #include <filesystem>
 
 #include "base/Clock.h"
@@ -11,6 +9,7 @@
 #include "platform/Picture.h"
 #include "platform/Worker.h"
 #include "run.h"
+#include "support/hiddenWindow.h"
 #include "support/support.h"
 
 namespace {
@@ -62,8 +61,7 @@ TEST(Effects, canAllBeSeen) {
   std::string file = testing::TempDir() + "/effects.dat";
   ASSERT_EQ(run("effects", {"content", file}), "");
 
-  auto window = make<Window>("", side, side, true);
-  SDL_GL_LoadLibrary(nullptr);  // the driver stays, so that the leak checker can name what it keeps
+  auto window = hiddenWindow(side, side);
   auto engine = make<BasicEngine3D>(make<GlGpu>(window));
   engine->resize(side, side);
   auto ground = make<GameObject3D>();

@@ -4,12 +4,12 @@
 
 #include "base/Loop.h"
 #include "platform/TouchTime.h"
+#include "support/hiddenWindow.h"
 #include "support/support.h"
 
 TEST(Window, tellsWhatTheSystemReports) {
-  auto window = make<Window>("", 200, 100, true);
+  auto window = hiddenWindow(200, 100);
   ASSERT_TRUE(window->good()) << window->error();
-  SDL_GL_LoadLibrary(nullptr);  // the driver stays, so that the leak checker can name what it keeps
   int profile = 0;
   SDL_GL_GetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, &profile);
   EXPECT_EQ(profile, SDL_GL_CONTEXT_PROFILE_ES);

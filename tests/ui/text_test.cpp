@@ -1,5 +1,4 @@
-#include <SDL.h>
-
+#include "support/hiddenWindow.h"
 #include "ui/TextInput.h"
 #include "ui/UIButton.h"
 #include "ui/stage/HeXie.h"
@@ -64,9 +63,8 @@ TEST_F(Texts, aWordThatTheKeyboardStillHoldsIsKeptWhenAnotherButtonIsTapped) {
 }
 
 TEST_F(Texts, theWindowsFingersAndKeysArrive) {
-  auto window = make<Window>("", 1440, 810, true);
+  auto window = hiddenWindow(1440, 810);
   ASSERT_TRUE(window->good()) << window->error();
-  SDL_GL_LoadLibrary(nullptr);  // the driver stays, so that the leak checker can name what it keeps
   App::attach(*window);
   window->touch({Touch::begin, 0, 110, 120});
   window->touch({Touch::end, 0, 110, 120});

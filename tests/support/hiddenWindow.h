@@ -1,0 +1,11 @@
+#pragma once
+#include <SDL.h>
+
+#include "platform/Window.h"
+
+// Nobody sees it, but programs draw in it.
+inline Ref<Window> hiddenWindow(int width, int height) {
+  auto window = make<Window>("", width, height, true);
+  SDL_GL_LoadLibrary(nullptr);  // the driver stays, so that the leak checker can name what it keeps
+  return window;
+}
