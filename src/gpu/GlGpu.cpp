@@ -9,7 +9,6 @@
 
 namespace {
 
-constexpr size_t withLevels = 4;                            // behind the samplers for textures of one level
 constexpr GLenum dxt1Format = 0x83F0, dxt5Format = 0x83F3;  // of GL_EXT_texture_compression_s3tc
 
 constexpr std::string_view vertexHead = R"(#version 300 es
@@ -118,13 +117,13 @@ bool GlGpu::restore() {
   glGenSamplers(GLsizei(samplers_.size()), samplers_.data());
   for (size_t i = 0; i < samplers_.size(); ++i) {
     const GLuint sampler = samplers_[i];
-    const auto sampling = Sampling(i % withLevels);
-    bool linear = sampling == Sampling::linear || sampling == Sampling::linearRepeat;
+    const auto sampling = Sampling(i);
+    bool nearest = sampling == Sampling::nearest || sampling == Sampling::nearestRepeat;
     bool repeat = sampling == Sampling::linearRepeat || sampling == Sampling::nearestRepeat;
-    const GLint near = linear ? GL_LINEAR : GL_NEAREST;
-    const GLint far = linear ? GL_LINEAR_MIPMAP_LINEAR : GL_NEAREST_MIPMAP_NEAREST;
-    glSamplerParameteri(sampler, GL_TEXTURE_MAG_FILTER, near);
-    glSamplerParameteri(sampler, GL_TEXTURE_MIN_FILTER, i < withLevels ? near : far);
+    const GLint filter = nearest ? GL_NEAREST : GL_LINEAR;
+    glSamplerParameteri(sampler, GL_TEXTURE_MAG_FILTER, filter);
+    glSamplerParameteri(sampler, GL_TEXTURE_MIN_FILTER,
+                        sampling == Sampling::levels ? GL_LINEAR_MIPMAP_LINEAR : filter);
     for (GLenum wrap : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T})
       glSamplerParameteri(sampler, wrap, repeat ? GL_REPEAT : GL_CLAMP_TO_EDGE);
   }
@@ -180,11 +179,7 @@ GpuId GlGpu::createTexture(int width, int height, const TextureKind& kind) {
     glDeleteTextures(1, &name);
     return 0;
   }
-  GpuId id = add({.kind = Kind::texture,
-                  .format = kind.format,
-                  .name = name,
-                  .cube = kind.cube,
-                  .levels = kind.levels > 1});
+  GpuId id = add({.kind = Kind::texture, .format = kind.format, .name = name, .cube = kind.cube});
   if (kind.target) targets_[id] = makeTarget(width, height, kind.samples);
   return id;
 }
@@ -394,7 +389,7 @@ void GlGpu::setTexture(int sampler, GpuId texture, Sampling sampling) {
   const Thing none, &thing = alive(texture) ? things_[texture - first_] : none;
   glActiveTexture(GL_TEXTURE0 + GLenum(sampler));
   glBindTexture(bindingOf(thing.cube), thing.name);
-  glBindSampler(GLuint(sampler), samplers_[size_t(sampling) % withLevels + (thing.levels ? withLevels : 0)]);
+  glBindSampler(GLuint(sampler), samplers_[size_t(sampling)]);
 }
 
 void GlGpu::setVertexBuffer(int slot, GpuId buffer, VertexFormat format, int offset, int stride) {

@@ -53,7 +53,7 @@ class GlGpu : public Gpu {
     TextureFormat format{};
     unsigned name = 0;
     bool rotating = false, indices = false;
-    bool cube = false, levels = false;  // of a texture: it has sides; it has more than one level
+    bool cube = false;  // of a texture: it has sides
   };
   unsigned innerOf(TextureFormat compressed) const;  // what the driver calls it
   // The constants of one stage. They belong to the context, as materials see it, and to the program, as the
@@ -85,7 +85,7 @@ class GlGpu : public Gpu {
   std::vector<Thing> things_;  // by id, from first_ on
   std::unordered_map<GpuId, Program> programs_;
   std::unordered_map<GpuId, Target> targets_;
-  std::array<unsigned, 8> samplers_{};  // by Sampling, then the same for textures with levels
+  std::array<unsigned, 5> samplers_{};  // by Sampling
   Constants vertexConstants_, fragmentConstants_;
   Program* program_ = nullptr;
   unsigned screen_ = 0;  // the window's frame buffer, which is not 0 everywhere

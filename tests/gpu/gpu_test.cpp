@@ -75,10 +75,12 @@ TEST_F(Device, takesTheSmallerCopyOfWhatIsFarAway) {
   gpu->uploadTexture(made, {0, 0, 64, 64}, stripes, 0, 0);
   gpu->makeLevels(made);
   toScreen();
-  gpu->setTexture(0, texture, Sampling::linear);
-  draw("color = texture(s0, at * 0.5 + 0.5);");
-  EXPECT_EQ(pixel(), green);
-  gpu->setTexture(0, made, Sampling::linear);
+  for (auto [sampling, seen] : {std::pair(Sampling::levels, green), {Sampling::linear, red}}) {
+    gpu->setTexture(0, texture, sampling);
+    draw("color = texture(s0, at * 0.5 + 0.5);");
+    EXPECT_EQ(pixel(), seen);
+  }
+  gpu->setTexture(0, made, Sampling::levels);
   draw("color = texture(s0, at * 0.5 + 0.5);");
   EXPECT_NEAR(pixel()[2], 128, 2);
 }
