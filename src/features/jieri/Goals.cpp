@@ -78,14 +78,6 @@ struct Gathered : FeastAwards {
 
 // Who holds which place now, and what it gives at the end.
 class JieRi_HunRankView : public FeastView<awardsUI> {
- public:
-  JieRi_HunRankView() {
-    for (UIBase3D* control :
-         std::initializer_list<UIBase3D*>{buy.get(), parts.get(), first.get(), second.get()})
-      control->setVisible(false);
-  }
-
- private:
   void appeared() override {
     constexpr int places = 10;
     names_.clear();
