@@ -13,6 +13,7 @@
 #include "hud/sideInset.h"
 #include "item/Skills.h"
 #include "layout/mobileSkillUI.h"
+#include "net/LocalValueUtil.h"
 #include "people/Sides.h"
 #include "ui/Tween.h"
 #include "ui/stage/App.h"
@@ -60,7 +61,9 @@ class MSkill3D : public UI3D {
     quickUse();
     pushMeagss(EventControl::Hotkeyinit, on(this, [this] {
                  setHotkeyData();
-                 if (const int first = ownItem(0)) choose(first);
+                 const int kept = LocalValueUtil::getValue(atHand()).i(), first = ownItem(0);
+                 const int offered[] = {first, ownItem(1), ItemConst::CHUANSONG_CID, ItemConst::RandomCS_CID};
+                 show(std::ranges::count(offered, kept) ? kept : first);
                }));
     pushMeagss(EventControl::skill_change, on<&MSkill3D::setHotkeyData>(this));  // it may have broken through
     pushMeagss(EventControl::add_hotkey, on<&MSkill3D::setHotkeyData>(this));
@@ -231,7 +234,15 @@ class MSkill3D : public UI3D {
         on(this, [this] { view_->quick->vie_zk->setVisible(!view_->quick->vie_zk->visible()); });
   }
 
+  // The thumb knows what lies there: it is the same at the next sign-in.
+  static std::string atHand() {
+    return LocalValueUtil::own("atHand") + UserData::getInstance().userId.toString();
+  }
   void choose(int item) {
+    LocalValueUtil::setValue(atHand(), item);
+    show(item);
+  }
+  void show(int item) {
     chosen_->show(item ? item : int(ItemConst::CHUANSONG_CID));
     view_->quick->vie_zk->setVisible(false);
   }

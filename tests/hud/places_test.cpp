@@ -5,6 +5,7 @@
 #include "item/CoolManager.h"
 #include "item/Skills.h"
 #include "item/ZhenBao.h"
+#include "layout/kuaijieshiyongUI.h"
 #include "layout/zuoshangUI.h"
 #include "net/ConnectionManager.h"
 #include "quest/TaskDataManager.h"
@@ -215,4 +216,26 @@ TEST_F(Frame, howOneFightsIsChosenOverTheStates) {
   tap(*corner.combo_pindao);
   tap(*dynamic_cast<Tab&>(*corner.children().back()).items()[everybody]);
   EXPECT_EQ(chosen, everybody);
+}
+
+// The thumb does not look where it taps in a hurry.
+TEST_F(Frame, whatLiesAtHandIsThereAtTheNextSignIn) {
+  auto quick = [] {
+    return dynamic_cast<kuaijieshiyongUI*>(View::shown(kuaijieshiyongUI::path, *UI3D::wrapperRoot));
+  };
+  auto atHand = [](const UIBase3D& place) {
+    std::string all;
+    for (auto& part : place.children().back()->children())
+      if (auto* picture = dynamic_cast<const UIImage*>(part.get())) all += picture->skin() + " ";
+    return all;
+  };
+  const std::string usual = atHand(*quick()->btn_1), wanted = atHand(*quick()->btn_sj);
+  ASSERT_NE(usual, wanted);
+  tap(*quick()->btn_zhankai);
+  tap(*quick()->btn_sj);
+  EXPECT_EQ(atHand(*quick()->btn_1), wanted);
+  parts.clear();
+  parts = Feature::showFrame();
+  SendEvent(EventControl::Hotkeyinit);
+  EXPECT_EQ(atHand(*quick()->btn_1), wanted);
 }
