@@ -9,6 +9,7 @@
 #include "game/UrlManager.h"
 #include "hud/sideInset.h"
 #include "item/PlayerProControl.h"
+#include "ui/Place.h"
 #include "ui/stage/App.h"
 #include "world/actor/Player.h"
 #include "world/map/MapSprite.h"
@@ -83,7 +84,11 @@ MRoleView3D::MRoleView3D() : PKmoshi_(make<Tab>()) {
   pushMeagss(EventControl::playerprochange, on<&MRoleView3D::refresh>(this));
   pushMeagss(EventControl::player_fightstate, on<&MRoleView3D::ChangePackState>(this));
   App::stage.pushMeagss(App::RESIZE, on<&MRoleView3D::place>(this));
-  App::stage.pushMeagss(GLTouchEvent::TOUCH_BEGIN, on(this, [this] { PKmoshi_->removeSelf(); }));
+  UIMouseMgr::stage.pushMeagss(GLTouchEvent::TOUCH_BEGIN, on(this, [this](const PointerEvent& finger) {
+                                 const bool chooses = Place::within(finger.hit, PKmoshi_) ||
+                                                      Place::within(finger.hit, view_->combo_pindao);
+                                 if (!chooses) PKmoshi_->removeSelf();
+                               }));
   refresh();
   ChangePackState(own().fightState);
   place();
