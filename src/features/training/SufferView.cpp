@@ -193,8 +193,11 @@ const Feature feature = Feature()
                                      .order = 11,
                                      .there = IsShowSuffer,
                                      .time = [] {
+                                       constexpr int day = 86'400;  // hours of a week would run into others
                                        const int64_t left = now.end - ServerClock::now() / 1000;
-                                       return left > 0 ? DateUtil::getPeriodTimes(left) : "";
+                                       return left > day ? ErrorUtil::get("training.days", left / day)
+                                              : left > 0 ? DateUtil::getPeriodTimes(left)
+                                                         : "";
                                      }});
 const EventNames names = EventNames()
                              .also("upsuffer_exp", playerexpchange)
