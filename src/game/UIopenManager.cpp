@@ -1,7 +1,6 @@
 #include "game/UIopenManager.h"
 
 #include <algorithm>
-#include <set>
 
 #include "base/Type.h"
 #include "data/table/Soundconfig.h"
@@ -53,8 +52,8 @@ bool anyOpen(Fits fits) {
 
 // Places
 
-std::set<std::string>& paired =
-    GlobalVar::fresh<std::set<std::string>>();  // beside a partner, or just left alone
+std::map<std::string, std::string>& paired =
+    GlobalVar::fresh<std::map<std::string, std::string>>();  // with that partner, which may just have gone
 
 void glide(Dialog& dialog, Point to, double seconds) {
   if (dialog.x() != to.x || dialog.y() != to.y) Tween::to(&dialog, seconds, {.x = to.x, .y = to.y});
@@ -64,7 +63,8 @@ void glide(Dialog& dialog, Point to, double seconds) {
 // other.
 void pair(Dialog& left, Dialog& right) {
   constexpr double time = 0.4;
-  paired.insert({left.name, right.name});
+  paired[left.name] = right.name;
+  paired[right.name] = left.name;
   const bool stays = rulesOf(left.name).fixed;  // a drawer, and the other one makes room
   double wide = StageObj::stageWidth(), x = stays ? left.x() : (wide - left.width() - right.width()) / 2;
   double y = (StageObj::stageHeight() - (stays ? right : left).height()) / 2;
@@ -90,9 +90,9 @@ void place(const std::string& name, Dialog& dialog, bool newScreen) {
     if (!window->isPopup()) continue;
     if (std::ranges::count(rulesOf(other).left, name)) return pair(dialog, *window);
   }
-  const bool wasPaired = paired.erase(name);
-  if (wasPaired && rules.follows) return App::dialog->close(&dialog);
-  if (!wasPaired && !newScreen) return;
+  const auto partner = paired.extract(name);
+  if (partner && std::ranges::count(rules.follows, partner.mapped())) return App::dialog->close(&dialog);
+  if (!partner && !newScreen) return;
   Point from{dialog.x(), dialog.y()};
   dialog.place();
   Point middle{dialog.x(), dialog.y()};
@@ -227,13 +227,11 @@ void UIopenManager::Open(MenuParams want) {
     dialog = window->maker();
     dialog->name = want.type;
   }
-  bool shown = dialog->isPopup(), toggles = want.action == MenuParams::ACTION_AUTO;
-  static std::map<std::string, int>
-      asked;  // the tab that each was opened with, whatever the player chose since
-  const auto last = asked.find(want.type);
-  if (toggles && shown && last != asked.end() && last->second == want.index) return dialog->close();
-  if (toggles || !shown) asked[want.type] = want.index;
-  if (toggles || !shown || window->rules.anew) return show(*dialog, want);
+  const bool shown = dialog->isPopup(), isThere = shown && want.index == dialog->curIndex;
+  // The button that has opened it closes it, whatever page the player has turned to.
+  if (want.action == MenuParams::ACTION_AUTO && (isThere || (shown && want.index == dialog->asked)))
+    return dialog->close();
+  if (!isThere || window->rules.anew) return show(*dialog, want);
   if (!want.tag.none()) dialog->setDataSource(want.tag);
 }
 

@@ -14,7 +14,7 @@ inline constexpr Event<bool> MobileJingJianMoShi{
 struct MenuParams {
   enum Action {
     ACTION_AUTO,  // opens it, or closes it when it shows that tab already
-    OPEN,
+    OPEN,         // on that tab, also when it is open
     CLOSE
   };
   std::string type;  // its name
@@ -36,7 +36,8 @@ struct WindowRules {
   bool module = false;  // leaves the frame of play as it is, and so does closing it
   // Whoever of these is open stands on its left.
   std::vector<std::string> left = {};
-  bool follows = false;  // closes with that one
+  // It closes with whoever of these it stands beside.
+  std::vector<std::string> follows = {};
   bool fixed = false;    // stays where it is when others come and go
   bool lasts = false;    // while it is open, no other window closes those that are
   bool anew = false;     // asked for again, it opens again, with its sound and its page

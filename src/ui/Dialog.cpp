@@ -47,7 +47,7 @@ Dialog::Dialog(std::string_view path, Nested nested) : View(path, std::move(nest
 }
 
 void Dialog::show(bool closeOther, int index) {
-  curIndex = index;
+  asked = curIndex = index;
   App::dialog->show(this, closeOther);
 }
 

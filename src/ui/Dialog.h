@@ -16,7 +16,8 @@ class Dialog : public View {
   bool closeing = false;              // from its closing until it is shown again
   bool holdsPage = false;             // a page that it covers in part waits for the answer
   bool uncalled = false;              // somebody else has opened it: nothing of the player's own waits for it
-  int curIndex = 0;                   // what the last show() was for: the tab that a window opens on
+  int asked = 0;                      // the page that the last show() was for
+  int curIndex = 0;                   // the page that it shows: that one, until the player turns to another
 
   // Among the windows; the others close unless told otherwise.
   void show(bool closeOther = true, int index = 0);

@@ -304,7 +304,7 @@ class PaimaiView : public paimaihangUI {
     tabs->selectedIndex() == tab ? turn(tab) : tabs->setSelectedIndex(tab);
   }
   void turn(int tab) {
-    pages->setSelectedIndex(tab);
+    pages->setSelectedIndex(curIndex = tab);
     tab ? selling().refresh() : buying().refresh();
   }
   PaimaibuyView& buying() { return static_cast<PaimaibuyView&>(*buy); }

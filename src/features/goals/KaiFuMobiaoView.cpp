@@ -172,6 +172,7 @@ class KaiFuMobiaoView : public kaifumubiaoUI {
   }
 
   void open() {  // with a goal in view that can be taken
+    curIndex = tabs->selectedIndex();
     refresh();
     Awards::showOpen(*lite_item);
   }

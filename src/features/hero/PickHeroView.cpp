@@ -53,6 +53,7 @@ class PickHeroView : public xuanzeyingxiong_xiaoUI {
     constexpr int patience = 15, looksUp = 200;  // seconds, milliseconds
     constexpr const char* beast = "500500011";
     if (place < 0) return;
+    curIndex = place;
     const Value& first = Definitions::getPetTran1(1);
     hero_->dress(Definitions::getRobot(first["jid"][place]), first["chibang"]);
     name->setText(first["name"][place].s());

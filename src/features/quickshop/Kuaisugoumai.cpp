@@ -183,7 +183,7 @@ const Feature feature =
         .window<KuaiJieGouMaiView>("kaijie",
                                    {.module = true,
                                     .left = {"chengjiu", "shenlu", "zb_zhuzao", "renwu", "ZiziRuviZi"},
-                                    .follows = true})
+                                    .follows = {"chengjiu", "shenlu", "zb_zhuzao", "ZiziRuviZi"}})
         .window<SuishenshangdianView>("suishen")
         .gate("suishen", [](MenuParams& want) { want.isCloseOther = false; })  // the bag stays below it
         .button({.name = "btn_suishen",

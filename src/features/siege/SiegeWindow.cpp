@@ -105,7 +105,9 @@ class WangChengView : public wangchengzhengbaUI {
     updateInfo();
     SendEvent(cityAsked);
   }
-  void turn(int page) { pages->setSelectedIndex(pages->selectedIndex() == page ? int(seats) : page); }
+  void turn(int page) {
+    pages->setSelectedIndex(curIndex = pages->selectedIndex() == page ? int(seats) : page);
+  }
 
   void updateInfo() {
     constexpr int nobody = 19001;
