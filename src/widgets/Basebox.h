@@ -23,6 +23,7 @@ class Basebox : public slotUI {
   bool isShowJianTou = false;  // whose equipment is it, and is it better than what is worn?
   bool isShowRed = false;      // a red dot on what waits to be used
   bool isShowZhenbao = false;  // the second picture of what has several
+  int shinesFrom = 1;          // the least quality with a light around it
   bool canDrag = false;        // held for a moment, it comes along with the finger, see DragEvent
 
   DragVO* data() const { return dataSource().native<DragVO>(); }  // the record; null without one

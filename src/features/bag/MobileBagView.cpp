@@ -37,7 +37,10 @@ void recycle() {
 }
 
 struct BagSlot : Basebox {
-  BagSlot() { isShowJianTou = isShowRed = canDrag = true; }
+  BagSlot() {
+    isShowJianTou = isShowRed = canDrag = true;
+    shinesFrom = 4;  // many lie side by side here
+  }
 };
 
 // The bag. What can be done with a thing is told by its tip.
