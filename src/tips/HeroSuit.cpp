@@ -10,18 +10,23 @@ int HeroSuit::levelOf(int part) {
   return found == arrTejie.end() ? 0 : found->lvl;
 }
 
+// What a level gives depends on the class: anything else in its row is not for this one.
+static void add(std::vector<int>& sum, const Value& property) {
+  const std::vector<int> own = TooTipsUtil::getproperArrByFac(property);
+  for (size_t i = 0; i < std::min(sum.size(), own.size()); ++i)
+    if (property[i].isList()) sum[i] += own[i];
+}
+
 std::vector<int> HeroSuit::property(int part) {
-  constexpr int withoutTheLast = 10;
+  constexpr int withoutTheLast = 10, attributes = 12;
   const int level = levelOf(part);
-  std::vector<int> sum =
-      TooTipsUtil::getproperArrByFac(Definitions::getBossPoint(part)[level - 1]["property"]);
+  std::vector<int> sum(attributes);
+  add(sum, Definitions::getBossPoint(part)[level - 1]["property"]);
   for (const Part& other : arrTejie) {
     const Value& levels = Definitions::getBossPoint(other.id);
     if (!levels.size() || other.lvl != int(levels.size())) continue;
     if (level == withoutTheLast && &other == &arrTejie.back()) continue;
-    const std::vector<int> more = TooTipsUtil::getproperArrByFac(levels[levels.size() - 1]["property"]);
-    sum.resize(std::max(sum.size(), more.size()));
-    for (size_t i = 0; i < more.size(); ++i) sum[i] += more[i];
+    add(sum, levels[levels.size() - 1]["property"]);
   }
   return sum;
 }
