@@ -142,6 +142,8 @@ std::vector<std::string> TaskUtil::getOpenVo(std::string_view text) {
   return all;
 }
 
+bool TaskUtil::leads(std::string_view text) { return getAutoVobyTaskStr(text) || !getOpenVo(text).empty(); }
+
 TaskUtil::Route TaskUtil::getAutoVobyTaskStr(std::string_view text) {
   // Of a text with two targets, the first line counts.
   if (text.find(two) != text.npos) text = text.substr(0, text.find("<br>"));

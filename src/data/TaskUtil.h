@@ -35,6 +35,7 @@ void followIn(const std::string& text, const std::string& link);
 // that shelf. Some tables write the same as "window,control,tab,thing", or as a text to be followed.
 void go(std::string_view way, bool flies = true);
 std::vector<std::string> getOpenVo(std::string_view text);  // window, tab, window, tab ...
+bool leads(std::string_view text);                          // anywhere, when it is followed
 
 using Route = std::optional<AutoRouteVO>;
 Route getAutoVobyTaskStr(std::string_view text);

@@ -1,5 +1,6 @@
 #include "widgets/TiShiBoxView.h"
 
+#include "data/TaskUtil.h"
 #include "ui/Tween.h"
 #include "ui/UIButton.h"
 #include "ui/gallery/Gallery.h"
@@ -11,12 +12,21 @@ constexpr double wide = 267, high = 72, tip = 12;  // how far below its edge the
 
 TiShiBoxView::TiShiBoxView(const std::string& text) {
   constexpr double beside = 24, room = 230;
-  mouseEnabled = mouseChildren = false;
+  mouseChildren = false;
+  const bool leads = TaskUtil::leads(text);
+  if (leads) {
+    uirect = Rect{0, 0, wide, high};
+    clickHandler = on(this, [this, text] {
+      removeSelf();
+      TaskUtil::exeStr(text);
+    });
+  }
   bgimg_->UIBase3D::setSize(wide, high);
   text_->setSize(20);
   text_->setWordWrap(true);
   text_->setWidth(room);
-  text_->setText(text);
+  text_->setIsHtml(leads);
+  text_->setText(leads ? TaskUtil::genTrackHtml(text) : text);
   text_->setPosition(beside, (high - text_->textHeight()) / 2);
   addChild(bgimg_);
   addChild(text_);
@@ -34,6 +44,8 @@ void TiShiBoxView::point(UIBase3D& at) {
 
 void TiShiBoxView::show(UIBase3D& at, const std::string& text, double seconds) {
   constexpr double fades = 0.5;
+  for (int i = at.numChildren(); i-- > 0;)
+    if (dynamic_cast<TiShiBoxView*>(at.getChildAt(i))) at.removeChildAt(i);
   auto box = make<TiShiBoxView>(text);
   box->point(at);
   at.addChild(box);

@@ -3,7 +3,8 @@
 #include "ui/UILabel.h"
 
 // A few words in a bubble beside a control, at which its tip points: on its right or its left, upwards or
-// downwards, wherever there is room. No finger reaches it, and it goes with the control.
+// downwards, wherever there is room. It goes with the control, or when there is more to say there. A tap goes
+// where the text leads, see TaskUtil; without a way no finger reaches it.
 //   TiShiBoxView::show(*button, ErrorUtil::get("character.newTalent"));
 class TiShiBoxView : public UIBase3D {
  public:
