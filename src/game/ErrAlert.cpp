@@ -33,7 +33,7 @@ class AlertTextItem : public UIBase3D {
   const int64_t born = Clock::now();
 
   AlertTextItem(const std::string& text, bool follows) {
-    const bool leads = follows && (TaskUtil::getAutoVobyTaskStr(text) || !TaskUtil::getOpenVo(text).empty());
+    const bool leads = follows && TaskUtil::leads(text);
     auto label = make<UILabel>();
     label->setIsHtml(true);
     label->setSize(22);
@@ -125,8 +125,14 @@ void ErrAlert::setScene(Scene3D* scene) {
   if (!scene) removeAllChild();
 }
 
-// For scripts.
+// For scripts, which may take a message of their own away again.
+static Ref<UIBase3D> showSmallMessage(const std::string& text, double seconds) {
+  if (text.empty() || !App::dialog) return nullptr;
+  const auto message = make<ErrAlert>(true, seconds);
+  message->add(text);
+  return message;
+}
 static const Type& type = Type::add("ErrAlert")
                               .scripts()
-                              .method<&ErrAlert::showSmallMessage>("showSmallMessage", 2)
+                              .method<&showSmallMessage>("showSmallMessage", 2)
                               .members<&ErrAlert::Alert, &ErrAlert::AlertCode, &ErrAlert::alertLanguage>();

@@ -104,12 +104,13 @@ bool isLongScreen() { return StageObj::startWidth / StageObj::startHeight > 16.0
 int longScreemOffset() { return StageObj::startWidth / StageObj::startHeight >= 2.1 ? 100 : 65; }
 
 // For scripts. The records of actors are those of data/record.
-static const Type& type = Type::add<UserData>("UserData")
-                              .scripts()
-                              .method<&UserData::getInstance>("getInstance")
-                              .members<&UserData::data, &UserData::userId, &UserData::currPoint,
-                                       &UserData::wallow, &UserData::isFirstPayed, &UserData::selectIndex,
-                                       &UserData::checkEnoughMoney, &UserData::isHuizhang>();
+static const Type& type =
+    Type::add<UserData>("UserData")
+        .scripts()
+        .method<&UserData::getInstance>("getInstance")
+        .members<&UserData::data, &UserData::userId, &UserData::currPoint, &UserData::wallow,
+                 &UserData::isFirstPayed, &UserData::selectIndex, &UserData::checkEnoughMoney,
+                 &UserData::setPk, &UserData::pkLeft, &UserData::isHuizhang>();
 static const Type& thing =
     Type::add<ThingData>("ThingData")
         .scripts()

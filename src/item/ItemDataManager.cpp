@@ -341,11 +341,11 @@ static const Type& type =
         .method<&ItemDataManager::canUserEq>("canUserEq", false)
         .members<&ItemDataManager::items, &ItemDataManager::itemarr, &ItemDataManager::EQarr,
                  &ItemDataManager::getVobyseq, &ItemDataManager::getDataByPart, &ItemDataManager::baglen,
-                 &ItemDataManager::isTold, &ItemDataManager::userItemNum, &ItemDataManager::getVoByCid,
-                 &ItemDataManager::getBagItemVoByCid, &ItemDataManager::getBodyEquipByCid,
-                 &ItemDataManager::bagEquip, &ItemDataManager::getItemCntByItemCid,
-                 &ItemDataManager::getItemHeItemCid, &ItemDataManager::getItemEQLvl,
-                 &ItemDataManager::getItemBaoshiNum, &ItemDataManager::zhenbaoEQ,
-                 &ItemDataManager::getSkill_JN, &ItemDataManager::isChuanDai, &ItemDataManager::power,
-                 &ItemDataManager::replaced, &ItemDataManager::isEquipZhanli,
+                 &ItemDataManager::isTold, &ItemDataManager::userItemNum, &ItemDataManager::getOpenNeedMoney,
+                 &ItemDataManager::getVoByCid, &ItemDataManager::getBagItemVoByCid,
+                 &ItemDataManager::getBodyEquipByCid, &ItemDataManager::bagEquip,
+                 &ItemDataManager::getItemCntByItemCid, &ItemDataManager::getItemHeItemCid,
+                 &ItemDataManager::getItemEQLvl, &ItemDataManager::getItemBaoshiNum,
+                 &ItemDataManager::zhenbaoEQ, &ItemDataManager::getSkill_JN, &ItemDataManager::isChuanDai,
+                 &ItemDataManager::power, &ItemDataManager::replaced, &ItemDataManager::isEquipZhanli,
                  &ItemDataManager::getEquipByPart>();

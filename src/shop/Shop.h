@@ -11,7 +11,7 @@ struct ShopVo {
   int id = 0, type = 0;  // where it is sold
   int money = 0, MoneyType = 0;
   int conts = 0;  // how many to buy
-  int cnt = 0;    // how many may still be bought, -1 any number
+  int cnt = -1;   // how many may still be bought, -1 any number
   int npcid = 0, npcType = 0;
   int time = 0, iconId = 0;
   bool is_visible = true, isWingUpLvl = false;

@@ -1,6 +1,7 @@
 #include "widgets/TabPane.h"
 
 #include "base/Log.h"
+#include "base/Type.h"
 #include "data/ItemUtil.h"
 #include "data/TaskUtil.h"
 #include "data/table/Definitions.h"
@@ -101,3 +102,11 @@ void TabPane::choose(int button) {
   }
   handler(index_);
 }
+
+// For scripts, whose own windows may have tabs.
+static const Type& type =
+    Type::add<TabPane>("TabPane")
+        .scripts()
+        .constructor<TabPane, Tab&, std::string, Box*>()
+        .handler<&TabPane::handler>("handler")
+        .members<&TabPane::isHero, &TabPane::open, &TabPane::refresh, &TabPane::index, &TabPane::shown>();

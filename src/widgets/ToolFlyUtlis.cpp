@@ -1,5 +1,6 @@
 #include "widgets/ToolFlyUtlis.h"
 
+#include "base/Type.h"
 #include "ui/Tween.h"
 #include "ui/UIImage.h"
 #include "ui/stage/App.h"
@@ -33,3 +34,7 @@ void ToolFlyUtlis::flyArr(const std::vector<ToolFlyVo>& things, Handler<> arrive
     delay += apart;
   }
 }
+
+// For scripts.
+static const Type& type =
+    Type::add("ToolFlyUtlis").scripts().method<&ToolFlyUtlis::flyArr>("flyArr", nullptr);

@@ -53,7 +53,7 @@ TEST_F(Visitor, readsPlaysAndStoresFiles) {
     function read() {
       App.loader.loadTXT("a.txt", tell);
       App.loader.loadDB("b.db", lamps);
-      App.loader.loadAMF("c.amf", lamps);
+      App.mloader.loadAMF("c.amf", 1, lamps);
       App.loader.loadTXT("x", null, null, lost);
       App.loader.loadAssets([{url: "a.txt", type: 3, size: 1}, {url: "gone", type: 5, size: 9}], all);
       App.loader.loadBYTE("d.png", keep);

@@ -23,7 +23,9 @@ static const Type& type = Type::add("App")
                               .setting("dialog", std::as_const(App::dialog))
                               .setting("main", std::as_const(App::main))
                               .setting("lang", std::as_const(App::lang))
+                              .setting("tip", std::as_const(App::tip))
                               .setting("loader", std::as_const(App::loader))
+                              .setting("mloader", std::as_const(App::loader))
                               .method<&App::addChild>("addChild", false)
                               .members<&getView, &App::getResPath, &App::changeframeRate>();
 

@@ -13,21 +13,33 @@
 namespace {
 
 using Loader = LoaderManager;
-const Type& type =
-    Type::add<Loader>("LoaderManager")
-        .scripts()
-        .method<&Loader::loadAs<Loader::MODULE>>("loadModule", nullptr, nullptr, nullptr, false)
-        .method<&Loader::loadAs<Loader::BMD>>("loadBMD", nullptr, nullptr, nullptr, false)
-        .method<&Loader::loadAs<Loader::AMF>>("loadAMF", nullptr, nullptr, nullptr, false)
-        .method<&Loader::loadAs<Loader::TXT>>("loadTXT", nullptr, nullptr, nullptr, false)
-        .method<&Loader::loadAs<Loader::DB>>("loadDB", nullptr, nullptr, nullptr, false)
-        .method<&Loader::loadAs<Loader::BYTE>>("loadBYTE", nullptr, nullptr, nullptr, false)
-        .method<&Loader::loadAssets>("loadAssets", nullptr, nullptr, nullptr, false)
-        .method<&Loader::getResLoaded>("getResLoaded")
-        .method<&Loader::clearResLoaded>("clearResLoaded")
-        .method<&Loader::tryToCloseLoad>("tryToCloseLoad")
-        .method<&Loader::stopAndClearLoad>("stopAndClearLoad")
-        .handler<&Loader::complete>("complete");
+
+// Scripts also say after the URL how soon they want it, to App.mloader. The queue decides that by itself.
+template <Loader::Kind kind>
+Value load(Counted* loader, const Value* given, size_t count) {
+  if (!count) return {};
+  const size_t first = count > 1 && given[1].isNumber() ? 2 : 1;
+  auto at = [&](size_t i) { return first + i < count ? given[first + i] : Value(); };
+  dynamic_cast<Loader&>(*loader).loadAs<kind>(given[0].s(), fromValue<Loader::Complete>(at(0)),
+                                              fromValue<Loader::Progress>(at(1)),
+                                              fromValue<Loader::Error>(at(2)), at(3).b());
+  return {};
+}
+
+const Type& type = Type::add<Loader>("LoaderManager")
+                       .scripts()
+                       .member("loadModule", {{}, {}, load<Loader::MODULE>})
+                       .member("loadBMD", {{}, {}, load<Loader::BMD>})
+                       .member("loadAMF", {{}, {}, load<Loader::AMF>})
+                       .member("loadTXT", {{}, {}, load<Loader::TXT>})
+                       .member("loadDB", {{}, {}, load<Loader::DB>})
+                       .member("loadBYTE", {{}, {}, load<Loader::BYTE>})
+                       .method<&Loader::loadAssets>("loadAssets", nullptr, nullptr, nullptr, false)
+                       .method<&Loader::getResLoaded>("getResLoaded")
+                       .method<&Loader::clearResLoaded>("clearResLoaded")
+                       .method<&Loader::tryToCloseLoad>("tryToCloseLoad")
+                       .method<&Loader::stopAndClearLoad>("stopAndClearLoad")
+                       .handler<&Loader::complete>("complete");
 
 Value objectIn(ByteView bytes) {
   auto object = readAmf3(bytes);

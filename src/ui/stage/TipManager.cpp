@@ -3,12 +3,17 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/Type.h"
 #include "ui/Styles.h"
 #include "ui/stage/App.h"
 
 namespace {
 constexpr double widest = 360, padding = 16, fingerRoom = 24;
-}
+
+const Type& type = Type::add<TipManager, UIBase3D>("TipManager")
+                       .handler<&TipManager::defaultTipHandler>("defaultTipHandler")
+                       .members<&TipManager::show, &TipManager::closeAll, &TipManager::isShowTips>();
+}  // namespace
 
 TipManager::TipManager() : background_(make<UIImage>()), text_(make<UILabel>()) {
   mouseEnabled = mouseChildren = false;
