@@ -4,6 +4,7 @@
 #include "base/Type.h"
 #include "platform/OS.h"
 #include "ui/Styles.h"
+#include "ui/stage/App.h"
 #include "ui/stage/HeXie.h"
 
 namespace {
@@ -74,8 +75,12 @@ bool UILabel::hits(Point point) const {
 
 void UILabel::pointer(const PointerEvent& event) {
   const std::string* link = nativeText->linkAt(globalToLocal({event.x, event.y}));
-  nativeText->light(event.kind == PointerEvent::down || event.kind == PointerEvent::move ? link : nullptr);
+  constexpr uint32_t pressed = 0xFFFFFF, underMouse = 0xFAE113;
+  const bool rests = event.kind == PointerEvent::over || event.kind == PointerEvent::move;
+  nativeText->light(rests || event.kind == PointerEvent::down ? link : nullptr,
+                    App::mouse->isDown(event.touch) ? pressed : underMouse);
   if (link && event.kind == PointerEvent::tap) {
+    nativeText->follow(*link);
     std::string target = *link;  // the handler may change the text
     if (target.starts_with("event:"))
       linkHandler(target.substr(6));

@@ -179,6 +179,8 @@ TEST(TextField, isDrawnSharp) {
   EXPECT_EQ(differences(whole, screen.picture()), 0);
   screen.engine->instance->dispose();
   EXPECT_EQ(differences(whole, screen.picture()), 0);
+  text->follow(*text->linkAt({link.x + 5, link.y + 5}));
+  EXPECT_GT(differences(whole, screen.picture()), 100);
 }
 
 TEST(Text, drawsNamesAndNumbersOfHits) {
