@@ -156,7 +156,7 @@ void UIButton::updateBtnGraphics() {
   if (off) image->setGray(false);
 
   const double more = isDown_ ? 8 : isRollOver_ ? 4 : 0;
-  double grow = scaleEffect && width() > 0 ? 1 + more / width() : 1;
+  double grow = scaleEffect && !toggle && width() > 0 ? 1 + more / width() : 1;
   image->setSize(width() * grow, height() * grow);
   image->setX(-width() * (grow - 1) / 2);
   image->setY(-height() * (grow - 1) / 2);
