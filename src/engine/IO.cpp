@@ -256,7 +256,10 @@ void IO::fetched(const Ref<AssetLoader>& loader, Result<Bytes>& bytes) {
 }
 
 void IO::finish(const Ref<AssetLoader>& loader, const Error& error) {
-  if (error.text.empty()) call(*loader, loader->calbaks_);
+  if (error.text.empty()) {
+    loader->missed_ = false;
+    call(*loader, loader->calbaks_);
+  }
   // One that was forgotten meanwhile has called back, and that is all.
   auto found = std::find(loading_.begin(), loading_.end(), loader);
   bool forgotten = found == loading_.end();
