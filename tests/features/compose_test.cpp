@@ -153,6 +153,27 @@ TEST_F(Compose, anyBookStandsForAnother) {
   window = dynamic_cast<npc_hd_hechengUI*>(UIopenManager::getDiaog("mobileHeCheng"));
   pass(100);
   press(0);
+  tap(*MessageAlert::Instance().but_1);  // these two, and whichever comes next
   EXPECT_TRUE(until([] { return getItemCntByItemCid(wanted) == 1; }));
   EXPECT_EQ(getItemCntByItemCid(other) + getItemCntByItemCid(more), 1);
+}
+
+TEST_F(Compose, somebodyHasEachBookOnceADayForHalfItsPages) {
+  constexpr int page = 250300060, keeper = 800500319;
+  own({{20001, page, 9}});
+  auto offers = [&](const std::string& left) {
+    EventControl::bus.SendEvent("S_hechengxian", {Value::object({{"key", keeper}, {"index", 0}})});
+    window = dynamic_cast<npc_hd_hechengUI*>(UIopenManager::getDiaog("mobileHeCheng"));
+    pass(100);
+    auto* first = dynamic_cast<npc_hd_hechenglistUI*>(window->recipes->getCell(0));
+    return until([&] { return first->worn->text() == left; });
+  };
+  EXPECT_TRUE(offers("今天还有1本"));
+  press(0);
+  EXPECT_TRUE(until([] { return getItemCntByItemCid(page) == 7; }));
+  UIopenManager::closeDialog("mobileHeCheng");
+  EXPECT_TRUE(offers("今天还有0本"));
+  press(0);
+  pass(100);
+  EXPECT_EQ(getItemCntByItemCid(page), 7);
 }

@@ -12,10 +12,12 @@
 #include "game/Feature.h"
 #include "game/MessageAlert.h"
 #include "game/UserData.h"
+#include "game/ZeroClear.h"
 #include "item/ItemDataManager.h"
 #include "item/Rings.h"
 #include "layout/npc_hd_hechengUI.h"
 #include "layout/npc_hd_hechenglistUI.h"
+#include "quest/Daily.h"
 #include "ui/stage/App.h"
 #include "widgets/Flourish.h"
 #include "widgets/onTap.h"
@@ -46,7 +48,9 @@ class RecipeRow : public npc_hd_hechenglistUI {
                                : made.sex == 2 ? ErrorUtil::get("compose.woman")
                                                : ""));
     name->setColor(ColorUtil::quality(made.color));
-    worn->setVisible(isWorn(recipe->item));
+    worn->setText(recipe->left < 0 ? ErrorUtil::get("compose.worn")
+                                   : ErrorUtil::get("compose.left", recipe->left));
+    worn->setVisible(recipe->left >= 0 || isWorn(recipe->item));
     Value rows = Value::list();
     for (const Recipe::Thing& it : recipe->things) {
       bool all = it.have() >= it.count;
@@ -71,12 +75,13 @@ class RecipeRow : public npc_hd_hechenglistUI {
     if (asked_ && Clock::now() - asked_ <= pause) return ErrAlert::AlertCode(tooSoon);
     if (!recipe->ready()) return ErrAlert::AlertCode(missing);
     if (recipe->isKnown()) return ErrAlert::Alert("你已经学会了高级技能");
-    std::string worked;
+    std::string missed;
     for (const Recipe::Thing& it : recipe->things)
-      for (const EquipVO* piece : it.worked()) worked += (worked.empty() ? "" : "、") + piece->name;
+      for (const PropsVO* piece : it.missed()) missed += (missed.empty() ? "" : "、") + piece->name;
     Handler<> make = on<&RecipeRow::make>(this, Ref<Recipe>(recipe));
-    if (!worked.empty())
-      return MessageAlert::Instance().alertText(ErrorUtil::get("compose.worked", worked), {.ok = make});
+    if (!missed.empty())
+      return MessageAlert::Instance().alertText(
+          ErrorUtil::get(recipe->takesBooks() ? "compose.booksGo" : "compose.worked", missed), {.ok = make});
     static bool silent = false;  // until the program ends
     if (silent || !isWorn(recipe->item)) return make();
     MessageAlert& question = MessageAlert::Instance();
@@ -92,6 +97,7 @@ class RecipeRow : public npc_hd_hechenglistUI {
     SimpleCmd cmd(recipe->request[0]);
     for (size_t i = 1; i < recipe->request.size(); ++i) cmd.write(recipe->request[i]);
     ask(cmd).then(on(this, [this, recipe] {
+      if (recipe->left > 0) --recipe->left;
       if (!scene()) return;
       App::sound(Soundconfig::regok);
       if (dataSource().native<Recipe>() == recipe.get()) Flourish::play(*item, Flourish::won);
@@ -110,6 +116,9 @@ class MobileNpcComposeView : public npc_hd_hechengUI {
     but_ready->clickHandler = on<&MobileNpcComposeView::showReady>(this);
     for (auto& event : {EventControl::UPDATE_AFTER_ITEMCHANGE, EventControl::upDateTejie})
       whileShown(event, on<&MobileNpcComposeView::follow>(this));
+    whileShown(EventControl::shourengunum, on<&MobileNpcComposeView::showLeft>(this));
+    for (auto& event : {EventControl::zeroClear, EventControl::back})
+      whileShown(event, on<&MobileNpcComposeView::askLeft>(this));
   }
 
   // Whoever leads here names a set of the table "foundry_new", {key, index}, or asks for a category, from 1.
@@ -153,6 +162,20 @@ class MobileNpcComposeView : public npc_hd_hechengUI {
     recipes->refresh();
   }
 
+  // How many of his books somebody still has today.
+  void askLeft() {
+    if (category_ == books && chosen_ >= 0 && entries_[size_t(chosen_)].key == pageKeeper)
+      SendEvent(EventControl::shourengumu_date, 0, pageKeeper, 0, 0);
+  }
+  void showLeft(const BookExchange& told) {
+    const Value& books = Definitions::getChangDui(pageKeeper)["item_list"];
+    for (size_t i = 0; i < told.counts.size(); ++i)
+      for (const Value& row : recipes->array())
+        if (auto* it = row.native<Recipe>(); it->request[0] == fromKeeper && it->item == books[i].i())
+          it->left = told.counts[i];
+    recipes->refresh();
+  }
+
   static std::vector<Entry> entries(Category category) {
     std::vector<Entry> all;
     if (category == specialRings) {
@@ -178,18 +201,19 @@ class MobileNpcComposeView : public npc_hd_hechengUI {
     return all;
   }
 
-  // Other servers also have books for other books, and for their pages.
+  // Books for other books and for their pages, and what else is bound or taken apart.
   static void addExchanges(std::vector<Entry>& all) {
-    auto titled = [](const Value& thing) {
-      return ErrorUtil::get("compose.exchange", Definitions::getItem(thing.isList() ? thing[0] : thing).name);
-    };
+    if (!Definitions::getChangDui(pageKeeper).none())
+      all.push_back({Definitions::getRobot(pageKeeper).name, pageKeeper});
     for (int group : {2503, 2504, 2801, 2701})
       for (const Value& row : Definitions::getForgeHc(group)) {
-        all.push_back({titled(row["item_id"]), group, 0, true, true});
+        const std::string& title = row["name2"].s();
+        all.push_back({title.empty()
+                           ? ErrorUtil::get("compose.exchange", Definitions::getItem(row["item_id"]).name)
+                           : title,
+                       group, 0, true, true});
         break;
       }
-    if (const Value& row = Definitions::getChangDui(pageKeeper); !row.none())
-      all.push_back({titled(row["sub_item"]), pageKeeper});
   }
 
   // The categories, and below the open one what there is of it.
@@ -243,6 +267,7 @@ class MobileNpcComposeView : public npc_hd_hechengUI {
       sets->setSelectedIndex(0);
     } else {
       show(recipesOf(category_, it, it.at));
+      askLeft();
     }
     tellAbout();
   }
@@ -269,7 +294,7 @@ class MobileNpcComposeView : public npc_hd_hechengUI {
     show(Value::list());
   }
 
-  // What can be made at once, and is of use: of pieces of rings one is enough.
+  // What can be made at once, and is of use: of pieces of rings one is enough, and books are for reading.
   struct Ready {
     Category category = none;
     int entry = 0, set = 0;
@@ -284,7 +309,7 @@ class MobileNpcComposeView : public npc_hd_hechengUI {
           if (category == equipment && today() < lists[set]["openday"].i()) continue;
           for (const Value& row : recipesOf(category, all[i], category == equipment ? set : all[i].at))
             if (auto* it = row.native<Recipe>();
-                it->ready() && (category != specialRings || !isWorn(it->item)))
+                it->ready() && !it->takesBooks() && (category != specialRings || !isWorn(it->item)))
               return {category, int(i), int(set)};
         }
       }
@@ -317,9 +342,9 @@ class MobileNpcComposeView : public npc_hd_hechengUI {
       const Value& row = Definitions::getChangDui(key);
       for (size_t i = 0; i < row["item_list"].size(); ++i) {
         const int book = row["item_list"][i].i(), exchange = 1;
-        all.push(make<Recipe>(book,
-                              Value::object({{"item_id", row["sub_item"][i]}, {"amount", row["sub_num"][i]}}),
-                              std::vector{100802, exchange, key, book}));
+        const Value takes = Value::object({{"item_id", row["sub_item"][i]}, {"amount", row["sub_num"][i]}});
+        if (fits(Definitions::getItem(book)))
+          all.push(make<Recipe>(book, takes, std::vector{fromKeeper, exchange, key, book}));
       }
       return all;
     }
@@ -340,6 +365,7 @@ class MobileNpcComposeView : public npc_hd_hechengUI {
   }
 
   static constexpr int pageKeeper = 800500319;  // who takes pages, in the table "change"
+  static constexpr int fromKeeper = 100802;     // what asks him for a book
   Category category_ = none;                    // of what he looks at
   std::vector<Entry> entries_;                  // of that category
   int chosen_ = -1;

@@ -26,7 +26,8 @@ Recipe::Recipe(int item, const Value& row, std::vector<int> request)
 }
 
 bool Recipe::ready() const {
-  return !things.empty() && std::ranges::all_of(things, [](auto& it) { return it.have() >= it.count; });
+  return left && !things.empty() &&
+         std::ranges::all_of(things, [](auto& it) { return it.have() >= it.count; });
 }
 
 bool Recipe::isKnown() const {
@@ -43,7 +44,15 @@ int Recipe::Thing::have() const {
                  : ItemDataManager::getItemEQLvl(from, from + 10, 0);
 }
 
-std::vector<const EquipVO*> Recipe::Thing::worked() const {
+std::vector<const PropsVO*> Recipe::Thing::missed() const {
+  if (anyBook) {  // they are taken as they lie there
+    std::vector<const PropsVO*> books;
+    int left = count;
+    for (const Ref<PropsVO>& it : ItemDataManager::itemarr())
+      if (left > 0 && it && ItemDataManager::getSkill_JN(it->cid))
+        books.push_back(it.get()), left -= it->counts;
+    return books;
+  }
   std::vector<const EquipVO*> all;
   for (const EquipVO* it : ItemDataManager::bagEquip())
     if (!it->reglvl() &&
@@ -52,5 +61,5 @@ std::vector<const EquipVO*> Recipe::Thing::worked() const {
   std::ranges::stable_partition(all, [](auto* it) { return !Forged::isWorked(*it); });
   all.resize(std::min(all.size(), size_t(count)));
   std::erase_if(all, [](auto* it) { return !Forged::isWorked(*it); });
-  return all;
+  return {all.begin(), all.end()};
 }

@@ -12,7 +12,8 @@ struct Recipe : Counted {
     bool anyBook = false;  // that teaches a skill
 
     int have() const;
-    std::vector<const EquipVO*> worked() const;  // that somebody has worked on, and that would go
+    // What would go and may be missed: pieces that somebody has worked on, and whichever books.
+    std::vector<const PropsVO*> missed() const;
   };
 
   // `request` is what asks the server for it: an id and its fields.
@@ -20,9 +21,11 @@ struct Recipe : Counted {
 
   bool ready() const;
   bool isKnown() const;  // it makes a book of nothing new
+  bool takesBooks() const { return !things.empty() && things[0].anyBook; }
 
   int item;
   std::vector<Thing> things;
   std::vector<int> request;
   int teaches = 0;  // a skill, where any book is taken for it
+  int left = -1;    // to be had today; -1: any number
 };

@@ -7,6 +7,7 @@
 #include "realm/Crowd.h"
 #include "realm/Realm.h"
 #include "realm/Refusal.h"
+#include "realm/Requests.h"
 
 namespace {
 
@@ -71,6 +72,35 @@ bool pay(Character& me, const Value& recipe) {
   return true;
 }
 
+// The books that somebody picks up in the tomb are cheap, but he has few: how many, or one of them.
+int fromTheTomb(Character& me, Guest& guest, SimpleMsg& m) {
+  const bool wants = m.readInt();
+  const Value& row = Definitions::getChangDui(m.readInt());
+  const int wanted = m.readInt();
+  std::vector<int> left;
+  for (size_t i = 0; i < row["item_list"].size(); ++i)
+    left.push_back(std::max(0, row["day_num"][i].i() - me.usedToday(-row["item_list"][i].i())));
+  if (!wants) {
+    SimpleCmd answer = Guest::answerTo(m);
+    answer.write(0).write(int(left.size()));
+    for (int count : left) answer.write(count);
+    guest.send(answer);
+    return 0;
+  }
+  size_t i = 0;
+  while (i < left.size() && row["item_list"][i].i() != wanted) ++i;
+  if (i == left.size()) return Refusal::notDone;
+  if (!left[i]) return Refusal::spentToday;
+  if (!me.hasRoom(wanted, 1)) return Refusal::full;
+  if (!me.take(row["sub_item"][i].i(), row["sub_num"][i].i())) return Refusal::noMaterial;
+  guest.reply(m, 1);
+  me.use(-wanted, 1);
+  me.give(wanted, 1, Character::got);
+  return 0;
+}
+constexpr std::pair<int, int (*)(Character& me, Guest& guest, SimpleMsg& m)> requests[] = {
+    {100802, fromTheTomb}};
+
 const Value& rowOf(const Value& list, const char* field, int id) {
   static const Value none;
   auto found = std::ranges::find_if(list, [=](const Value& row) { return row[field].i() == id; });
@@ -80,6 +110,7 @@ const Value& rowOf(const Value& list, const char* field, int id) {
 }  // namespace
 
 const Rules composeRules([](Realm& realm, const Ref<Crowd>& crowd) {
+  answer(realm, requests);
   realm.on(102304, [&realm](Guest& guest, SimpleMsg& m) {  // equipment and books
     Character me(realm, guest);
     const Value& entry = Definitions::getForgeHcNew(m.readInt());
