@@ -20,7 +20,6 @@ class ZuoshangHeroView : public UI3D {
   ZuoshangHeroView() {
     now = this;
     rootui = view_;
-    view_->head->setGray(true);
     view_->clickHandler = on([] { UIopenManager::Open({"hero"}); });
     pushMeagss(EventControl::upherowing_data, on<&ZuoshangHeroView::refresh>(this));
     pushMeagss(EventControl::upherohp, on<&ZuoshangHeroView::refresh>(this));
@@ -31,7 +30,13 @@ class ZuoshangHeroView : public UI3D {
   }
 
   inline static Weak<ZuoshangHeroView> now;
-  void setVis(bool visible) { view_->setVisible(visible && !heroData.isS.isZero()); }
+  void setVis(bool visible) {
+    visible &= !heroData.isS.isZero();
+    view_->setVisible(visible);
+    if (!visible) return;
+    view_->head->setSkin(Hero::face(Hero::faction()));
+    view_->head->setGray(heroData.curHp <= 0);
+  }
 
  private:
   void place() {
@@ -42,10 +47,9 @@ class ZuoshangHeroView : public UI3D {
   void refresh() {
     constexpr int away = 60;  // seconds
     bool fallen = !heroData.isS.isZero() && heroData.curHp <= 0;
-    view_->setVisible(fallen);
-    if (!fallen) left_->stop(), since_ = -1;
+    setVis(fallen);
+    if (!fallen) left_->stop(), since_ = -1, view_->lab_time->setText("");
     if (!fallen || heroData.curTime == std::exchange(since_, heroData.curTime)) return;
-    view_->head->setSkin(Hero::face(Hero::faction()));
     int next = heroData.pinj + 1, days = next <= Hero::lower() ? Hero::daysLeft(next) : 0;
     view_->lab_show->setText(days ? ErrorUtil::get("hero.next", days) : "");
     int64_t since = heroData.curTime ? heroData.curTime : ServerClock::now() / 1000;

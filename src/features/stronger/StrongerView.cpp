@@ -131,7 +131,7 @@ class StrongUpData : public BaseControl {
  private:
   static void isBianqian() {
     const std::vector<const char*> dots[] = {
-        {"strong.enhance", "strong.infuse"}, {"shenlu"}, {"juese.5"}, {"juese.7"}, {"chengjiu.1"}};
+        {"strong.enhance", "strong.infuse"}, {"shenlu"}, {"juese.5"}, {"juese.7.grade"}, {"chengjiu.1"}};
     std::map<int, int> levels;  // from which each group counts
     for (auto [group, rows] : Definitions::getFightstrong().items())
       levels[Value(group).i()] = rows[0]["open_level"].i();
