@@ -175,6 +175,7 @@ class HunShiView : public zb_hunshiUI, public ForgePage {
     for (int shelf : {Shop::hot, Shop::supplies, Shop::bound})
       for (const ShopVo& good : Shop::goods(shelf))
         if (!Definitions::getXinShi("comp")[good.cid()].none()) all.push_back(good);
+    std::erase_if(all, [](const ShopVo& good) { return !good.is_visible; });
     return all;
   }
   void showGoods() {
