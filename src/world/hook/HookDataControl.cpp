@@ -240,7 +240,10 @@ void HookDataControl::idle() {
   if (skill) strengthen(skill);
 }
 
-void HookDataControl::leaveAlone(Int64 id) { left_[id.value()] = Clock::now() + avoided; }
+void HookDataControl::leaveAlone(Int64 id) {
+  std::erase_if(left_, [](const auto& one) { return Clock::now() >= one.second; });  // he may hunt for days
+  left_[id.value()] = Clock::now() + avoided;
+}
 bool HookDataControl::isLeft(Int64 id) const {
   auto found = left_.find(id.value());
   return found != left_.end() && Clock::now() < found->second;
