@@ -172,7 +172,7 @@ TEST_F(Compose, somebodyHasEachBookOnceADayForHalfItsPages) {
   press(0);
   EXPECT_TRUE(until([] { return getItemCntByItemCid(page) == 7; }));
   UIopenManager::closeDialog("mobileHeCheng");
-  EXPECT_TRUE(offers("今天还有0本"));
+  EXPECT_TRUE(offers("今天没有了"));
   press(0);
   pass(100);
   EXPECT_EQ(getItemCntByItemCid(page), 7);

@@ -7,6 +7,7 @@
 #include "widgets/Countdown.h"
 #include "widgets/Flourish.h"
 #include "widgets/Purse.h"
+#include "widgets/TiShiBoxView.h"
 #include "widgets/ToolFlyUtlis.h"
 #include "widgets/WaitingBox.h"
 
@@ -81,6 +82,27 @@ TEST_F(Widgets, thingsFlyToWhereTheyBelongOneAfterTheOther) {
   for (int after : {500, 400, 400}) pass(after), seen += std::to_string(arrived);
   EXPECT_EQ(seen, "012");
   EXPECT_EQ(App::dialog->getTopBox().numChildren(), 0);
+}
+
+TEST_F(Widgets, aBubbleLeadsWhereItsWordsDoAndMakesRoomForTheNext) {
+  struct : RunningGame {
+    void Open(std::string_view window, int tab, const Value&, std::string_view) override {
+      opened = std::string(window) + std::to_string(tab);
+    }
+    std::string opened;
+  } game;
+  RunningGame::set(&game);
+  auto button = make<UIBase3D>();
+  button->setPosition(500, 300);
+  App::addChild(button);
+  TiShiBoxView::show(*button, "wait");
+  TiShiBoxView::show(*button, "go <mb>bag,there,1</mb>");
+  ASSERT_EQ(button->numChildren(), 1);
+  pass(1000);
+  tap(*static_cast<UIBase3D*>(button->getChildAt(0)));
+  EXPECT_EQ(game.opened, "bag1");
+  EXPECT_EQ(button->numChildren(), 0);
+  RunningGame::set(nullptr);
 }
 
 TEST_F(Widgets, lightOverAControlEndsByItselfOrWhenItIsLetGo) {

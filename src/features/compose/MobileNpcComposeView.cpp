@@ -49,7 +49,8 @@ class RecipeRow : public npc_hd_hechenglistUI {
                                                : ""));
     name->setColor(ColorUtil::quality(made.color));
     worn->setText(recipe->left < 0 ? ErrorUtil::get("compose.worn")
-                                   : ErrorUtil::get("compose.left", recipe->left));
+                  : recipe->left   ? ErrorUtil::get("compose.left", recipe->left)
+                                   : ErrorUtil::get("compose.gone"));
     worn->setVisible(recipe->left >= 0 || isWorn(recipe->item));
     Value rows = Value::list();
     for (const Recipe::Thing& it : recipe->things) {
@@ -278,7 +279,8 @@ class MobileNpcComposeView : public npc_hd_hechengUI {
       return about->setText(
           ErrorUtil::get("compose.rings", entries_[size_t(chosen_)].title, rings[size_t(chosen_)].worn()));
     auto* first = recipes->getItem(0).native<Recipe>();
-    about->setText(category_ != books ? ""
+    about->setText(category_ != books          ? ""
+                   : first && first->left >= 0 ? Definitions::getRobot(pageKeeper).row["desc"].s()
                    : first && !first->things.empty() && first->things[0].anyBook
                        ? ErrorUtil::get("compose.anyBooks", first->things[0].have())
                        : ErrorUtil::get("compose.books"));
