@@ -4,6 +4,7 @@
 #include "game/MessageAlert.h"
 #include "game/ScenceLoading.h"
 #include "layout/npc_chuansongUI.h"
+#include "support/Opened.h"
 #include "support/Screen.h"
 
 namespace {
@@ -50,20 +51,13 @@ TEST_F(Alerts, noticesFloatOneAfterTheOther) {
 }
 
 TEST_F(Alerts, aMessageLeadsWhereItsTextDoesAndStaysAsLongAsItShall) {
-  struct : RunningGame {
-    void Open(std::string_view window, int tab, const Value&, std::string_view) override {
-      opened = std::string(window) + std::to_string(tab);
-    }
-    std::string opened;
-  } game;
-  RunningGame::set(&game);
+  Opened opened;
   ErrAlert::showSmallMessage("go <mb>bag,there,1</mb>", 5);
   pass(4000);
   Box& top = App::dialog->getTopBox();
   ASSERT_EQ(lines(), 1);
   tap(*static_cast<UIBase3D*>(top.getChildAt(0)->getChildAt(0)->getChildAt(0)));
-  EXPECT_EQ(game.opened, "bag1");
-  RunningGame::set(nullptr);
+  EXPECT_EQ(opened.last, "bag1");
   pass(2000);
   EXPECT_EQ(top.numChildren(), 0);
 

@@ -1,8 +1,8 @@
-#include "data/RunningGame.h"
 #include "data/record/PlayerData.h"
 #include "engine/effect/EffectUtil.h"
 #include "format/Json.h"
 #include "game/MessageAlert.h"
+#include "support/Opened.h"
 #include "support/Screen.h"
 #include "widgets/Countdown.h"
 #include "widgets/Flourish.h"
@@ -85,13 +85,7 @@ TEST_F(Widgets, thingsFlyToWhereTheyBelongOneAfterTheOther) {
 }
 
 TEST_F(Widgets, aBubbleLeadsWhereItsWordsDoAndMakesRoomForTheNext) {
-  struct : RunningGame {
-    void Open(std::string_view window, int tab, const Value&, std::string_view) override {
-      opened = std::string(window) + std::to_string(tab);
-    }
-    std::string opened;
-  } game;
-  RunningGame::set(&game);
+  Opened opened;
   auto button = make<UIBase3D>();
   button->setPosition(500, 300);
   App::addChild(button);
@@ -100,9 +94,8 @@ TEST_F(Widgets, aBubbleLeadsWhereItsWordsDoAndMakesRoomForTheNext) {
   ASSERT_EQ(button->numChildren(), 1);
   pass(1000);
   tap(*static_cast<UIBase3D*>(button->getChildAt(0)));
-  EXPECT_EQ(game.opened, "bag1");
+  EXPECT_EQ(opened.last, "bag1");
   EXPECT_EQ(button->numChildren(), 0);
-  RunningGame::set(nullptr);
 }
 
 TEST_F(Widgets, lightOverAControlEndsByItselfOrWhenItIsLetGo) {

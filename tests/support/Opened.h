@@ -1,0 +1,12 @@
+#pragma once
+#include "data/RunningGame.h"
+
+// Stands for the game while a text is followed: which window it has opened, with its tab.
+struct Opened : RunningGame {
+  Opened() { RunningGame::set(this); }
+  ~Opened() override { RunningGame::set(nullptr); }
+  void Open(std::string_view window, int tab, const Value&, std::string_view) override {
+    last = std::string(window) + std::to_string(tab);
+  }
+  std::string last;
+};
