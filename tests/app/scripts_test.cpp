@@ -75,10 +75,19 @@ TEST_F(Scripted, theGameIsOpenToThem) {
       ThingSprite.current().addClientAnimal("800500007", {x: 30, y: 30}, 2);
       var potion = ItemDataManager.getVoByCid("210200003");
       if (potion) { UseItem.userItem(potion); }
+      UserData.getInstance().setPk(2, 30);
+      App.tip.defaultTipHandler = tell;
+      App.tip.show("灯");
+      note = ErrAlert.showSmallMessage("等等", 0);
       App.timer.doOnce(100, later);
     }
     function quest(item) { LocalValueUtil.setValue("script.quest", item.tID); }
-    function later() { LocalValueUtil.setValue("script.later", true); }
+    var note;
+    function tell(words) { LocalValueUtil.setValue("script.tip", words); }
+    function later() {
+      note.removeSelf();
+      LocalValueUtil.setValue("script.later", true);
+    }
   })");
   born(60, 10100, 30, 30);
   signIn();
@@ -86,6 +95,8 @@ TEST_F(Scripted, theGameIsOpenToThem) {
   EXPECT_EQ(dynamic_cast<Dialog&>(*UIopenManager::getDiaog("juese")).curIndex, 2);
   EXPECT_EQ(LocalValueUtil::getValue("script.name").s(), own().nickname());
   EXPECT_TRUE(until([] { return LocalValueUtil::getValue("script.later").b(); }));
+  EXPECT_EQ(LocalValueUtil::getValue("script.tip").s(), "灯");
+  EXPECT_EQ(own().fightState, 2);
 }
 
 // Its author finds the place in the log, and the game goes on.
