@@ -143,7 +143,7 @@ class MobileNpcComposeView : public npc_hd_hechengUI {
     pages->setSelectedIndex(0);
     list();
     but_ready->setVisible(ready().category != none);
-    if (curIndex > 0 && curIndex <= none) tapped(curIndex - 1);
+    if (asked > 0 && asked <= none) tapped(asked - 1);
     isXian();
   }
   void isXian() {
@@ -221,6 +221,7 @@ class MobileNpcComposeView : public npc_hd_hechengUI {
   void list() {
     const std::vector<std::string>& names = ErrorUtil::getArray("compose.categories");
     entries_ = entries(category_);
+    curIndex = category_ == none ? 0 : category_ + 1;
     Value rows = Value::list();
     auto row = [](const char* shown, const char* hidden, const std::string& label, bool chosen, bool gray) {
       return Value::object(

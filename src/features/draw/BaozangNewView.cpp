@@ -18,12 +18,18 @@ class BaozangNewView : public baozhangUI {
   }
 
   // Whoever leads to a shelf of the exchange says which.
-  void setDataSource(const Value& shelf) override { shelf_ = shelf; }
+  void setDataSource(const Value& shelf) override {
+    shelf_ = shelf;
+    if (isPopup() && !shelf.none()) turn();
+  }
 
  private:
-  void appeared() override {
+  void turn() {
     pane_->open(shelf_.none() ? curIndex : int(Draw::exchange));
     if (!shelf_.none() && pane_->shown()) pane_->shown()->setDataSource(std::exchange(shelf_, {}));
+  }
+  void appeared() override {
+    turn();
     SendEvent(s_baozangjilu);
     SendEvent(UPDATE_WISH);
     showPoints();

@@ -99,7 +99,7 @@ class FurnaceView : public shenluUI {
     constexpr const char* shop = "kaijie";
     if (!UIopenManager::isOpen(shop)) return;
     const Value oil = Value::object({{"arr", Value::list({oilId()})}});
-    UIopenManager::Open({.type = shop, .action = MenuParams::OPEN, .tag = oil});
+    UIopenManager::Open({.type = shop, .action = MenuParams::OPEN, .tag = oil, .isCloseOther = false});
     if (!Goals::taken(it().goal)) UIopenManager::closeDialog(shop);
   }
   void light() {
