@@ -122,6 +122,18 @@ TEST_F(Master, seesTheGradeThatLedHim) {
 }
 
 // Once, whatever is told meanwhile; and again when the connection took the question along.
+TEST_F(Master, letsAScriptPutSomethingInThePlaceOfHisHero) {
+  auto tell = [](const char* event, const Values& about = {}) { EventControl::bus.SendEvent(event, about); };
+  lead(2, 0);
+  tell("changehighthero");  // before he has ever looked
+  auto& page = open();
+  EXPECT_FALSE(page.visible());
+  tell("fanhui_heroview");
+  EXPECT_TRUE(page.visible());
+  tell("yulanherozuang", {4});
+  EXPECT_EQ(page.list_touxiang->selectedIndex(), 3);
+}
+
 TEST_F(Master, asksSomebodyAlongOnce) {
   own({{20001, 210200003}});
   int asked = 0;
