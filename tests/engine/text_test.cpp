@@ -67,6 +67,18 @@ TEST(TextField, breaksLinesAndStandsStill) {
   EXPECT_NEAR(text->placeOf(5).x, 64, 1);
 }
 
+TEST(TextField, inSmallerLettersHasRoomInItsBox) {
+  for (bool wraps : {false, true}) {
+    auto text = field("<font size='30'>一二三</font>四五六七八九十", 120, wraps);
+    text->setFits(true);
+    text->setSize(120, 44);
+    EXPECT_LE(text->textWidth(), 123) << wraps;
+    EXPECT_LE(text->textHeight(), 47) << wraps;
+    text->setSize(400, 44);
+    EXPECT_GT(text->textWidth(), 220) << wraps;  // as large as ever
+  }
+}
+
 TEST(TextField, marksStayWithTheirWords) {
   struct Case {
     const char *text, *lines;

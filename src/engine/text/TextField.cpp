@@ -133,13 +133,17 @@ void TextField::setFont(std::string_view name) {
 }
 
 void TextField::setSize(double width, double height) {
-  if (width != width_) changed();
+  if (width != width_ || (fits_ && height != height_)) changed();
   width_ = width;
   height_ = height;
 }
 void TextField::setWordWrap(bool wrap) {
   if (wrap != wordWrap_) changed();
   wordWrap_ = wrap;
+}
+void TextField::setFits(bool fits) {
+  if (fits != fits_) changed();
+  fits_ = fits;
 }
 void TextField::setAutoSize(std::string align) {
   if (align != autoSize_) changed();
@@ -159,8 +163,16 @@ void TextField::setLetterSpacing(double units) {
 
 void TextField::layout() {
   if (laidOut_ == generation()) return;
-  for (int tries = 0; tries < 3 && !placeLetters(); ++tries) {
-  }
+  auto place = [this](double shrink) {
+    shrink_ = shrink;
+    for (int tries = 0; tries < 3 && !placeLetters(); ++tries) {
+    }
+  };
+  // A box that was measured for a text may be a little smaller. In the end even small letters find no room.
+  constexpr double spare = 3, smaller = 0.9, smallest = 0.4;
+  auto isTooLarge = [&] { return wordWrap_ ? textHeight_ > height_ + spare : textWidth_ > width_ + spare; };
+  for (place(1); fits_ && isTooLarge() && shrink_ > smallest;)
+    place(shrink_ * (wordWrap_ ? smaller : width_ / textWidth_));
   laidOut_ = generation();
   double pixels = pixelScale();
   auto onPixel = [&](double units) { return float(std::round(units * pixels) / pixels); };
@@ -183,6 +195,7 @@ bool TextField::placeLetters() {
   spots_.clear();
   textWidth_ = 0;
   double pen = margin;
+  const double between = letterSpacing_ * shrink_;
   double pixels = pixelScale();
   int begun = generation(), now = begun;
   bool missing = false;
@@ -208,7 +221,7 @@ bool TextField::placeLetters() {
     while (!placed_.empty() && placed_.back().line == spots_.back().line && placed_.back().pen >= from)
       placed_.pop_back();
     spots_.resize(first);
-    lines_.back().width = from - letterSpacing_;
+    lines_.back().width = from - between;
   };
   for (size_t i = 0; i < characters_.size(); ++i) {
     const Character& character = characters_[i];
@@ -223,12 +236,12 @@ bool TextField::placeLetters() {
     for (const Ref<BitmapFont>& font : pictures)
       if (!letter && (letter = font->letter(character.code))) picture = font;
     const bool drawn = !letter;
-    if (drawn)
-      letter = &GlyphAtlas::shared().letter(character.code, float(character.size * pixels), character.font);
+    const double size = shrink_ < 1 ? std::floor(character.size * shrink_) : character.size;
+    if (drawn) letter = &GlyphAtlas::shared().letter(character.code, float(size * pixels), character.font);
     if (now != generation()) now = generation(), placed_.clear();
     missing |= letter->missing;
 
-    float unit = float(character.size) / letter->size;
+    float unit = float(size) / letter->size;
     double width = letter->advance * unit;
     const bool full = pen + width > width_ + 0.5;
     if (full && cuts) {
@@ -245,16 +258,16 @@ bool TextField::placeLetters() {
       }
     }
     Line& line = lines_.back();
-    line.height = std::max<double>(line.height, character.size);
+    line.height = std::max(line.height, wordWrap_ ? size : character.size);
     int index = int(lines_.size()) - 1;
-    spots_.push_back({float(pen), float(width + letterSpacing_), index});
+    spots_.push_back({float(pen), float(width + between), index});
     if (letter->width > 0)
       placed_.push_back({float(pen), letter->left * unit, -letter->top * unit, letter->width * unit,
                          letter->height * unit, letter->u, letter->v, letter->uScale, letter->vScale,
                          0xFF000000 | (drawn || picture ? reversed(character.color) : 0xFFFFFF), index,
                          character.link, drawn ? letter : nullptr, picture});
-    pen += width + letterSpacing_;
-    line.width = pen - letterSpacing_;
+    pen += width + between;
+    line.width = pen - between;
   }
   textWidth_ = std::max(textWidth_, lines_.back().width);
   textHeight_ = lines_.back().top + lines_.back().height;

@@ -21,7 +21,6 @@
 #include "people/OtherPlayer.h"
 #include "widgets/PageUIControl.h"
 #include "widgets/Rest.h"
-#include "widgets/fit.h"
 #include "widgets/onTap.h"
 
 using namespace EventControl;
@@ -227,7 +226,7 @@ class Hinfo : public hanghui_xinxiUI {
     lab_zijin->setToolTip(needed > guild.money
                               ? ErrorUtil::get(missing, MoneyUtil::getMoneyShowStr(needed - guild.money))
                               : "");
-    fit(*lab_gongxiangdu, MoneyUtil::getMoneyShowStr(own().gongxian, 1'000'000));
+    lab_gongxiangdu->setText(MoneyUtil::getMoneyShowStr(own().gongxian, 1'000'000));
     if (!leads || sent_ == guild.desc) writes_ = false;
     if (!writes_) dest_text->setText(guild.desc);
   }
