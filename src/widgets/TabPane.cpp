@@ -17,7 +17,7 @@ TabPane::TabPane(Tab& tabs, std::string window, Box* page)
   std::vector<Page> pages = page ? Feature::pages(window_) : std::vector<Page>();
   if (pages.size() > tabs.items().size()) Log::error("too few tabs for the pages of", window_);
   for (size_t i = 0; i < tabs.items().size(); ++i) {
-    auto* button = dynamic_cast<UIButton*>(tabs.items()[i].get());
+    Ref<UIButton> button = &dynamic_cast<UIButton&>(*tabs.items()[i]);
     bool has = !page || i < pages.size();
     if (has && page) {
       button->setLabel(pages[i].title);
@@ -33,13 +33,14 @@ TabPane::TabPane(Tab& tabs, std::string window, Box* page)
   }
   if (entries_.size() > 1)
     gap_ = entries_[1].button->x() - entries_[0].button->x() - entries_[0].button->width();
-  tabs.mayChoose = [this](int button) {
+  tabs.mayChoose = [pane = Weak<TabPane>(this)](int button) {
     constexpr int grade = 6, notYet = 20002;
-    if (isHero && Hero::heroData.pinj < grade) {
+    if (!pane) return true;
+    if (pane->isHero && Hero::heroData.pinj < grade) {
       ErrAlert::AlertCode(notYet);
       return false;
     }
-    return TaskUtil::isOpen(window_, entries_[size_t(button)].place, true);
+    return TaskUtil::isOpen(pane->window_, pane->entries_[size_t(button)].place, true);
   };
   tabs.selectHandler = on<&TabPane::choose>(this);
   auto look = [this] {

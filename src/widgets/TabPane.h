@@ -27,16 +27,16 @@ class TabPane : public Counted {
 
  private:
   struct Entry {
-    UIButton* button;
+    Ref<UIButton> button;
     int place;
     std::string title;  // to which a closed one adds its level
   };
   void close(const Entry& entry, bool closed);
   void choose(int button);
 
-  Tab* tabs_;  // its window has all three
-  Box* holder_;
-  std::string window_;
+  const Ref<Tab> tabs_;
+  const Ref<Box> holder_;
+  const std::string window_;
   std::vector<Entry> entries_;
   std::map<int, Ref<View>> pages_;  // each is made when it is first shown
   Ref<View> page_;
