@@ -9,8 +9,8 @@
 #include "game/UrlManager.h"
 #include "hud/sideInset.h"
 #include "item/PlayerProControl.h"
-#include "ui/Place.h"
 #include "ui/stage/App.h"
+#include "widgets/foldsBeside.h"
 #include "world/actor/Player.h"
 #include "world/map/MapSprite.h"
 
@@ -62,6 +62,7 @@ MRoleView3D::MRoleView3D() : PKmoshi_(make<Tab>()) {
   });
   RedDot::follow(*view_->juese, "juese");
   view_->rolebg->setSkin(UrlManager::getUserHead(own().faction, own().gender));
+  PKmoshi_->setVisible(false);
   PKmoshi_->setDirection("vertical");
   PKmoshi_->setSkin("png.states.tab");
   PKmoshi_->setLabelSize(24);
@@ -69,9 +70,9 @@ MRoleView3D::MRoleView3D() : PKmoshi_(make<Tab>()) {
   PKmoshi_->setLabels(ErrorUtil::get(10040));
   PKmoshi_->setPosition(view_->combo_pindao->x(),
                         view_->combo_pindao->y() + view_->combo_pindao->height() + 8);
-  PKmoshi_->againHandler = on(this, [this] { PKmoshi_->removeSelf(); });
+  PKmoshi_->againHandler = on(this, [this] { PKmoshi_->setVisible(false); });
   PKmoshi_->selectHandler = on(this, [this](int mode) {
-    PKmoshi_->removeSelf();
+    PKmoshi_->setVisible(false);
     SendEvent(EventControl::ChangePkState, mode);
   });
   view_->combo_pindao->clickHandler = on<&MRoleView3D::showModes>(this);
@@ -84,11 +85,7 @@ MRoleView3D::MRoleView3D() : PKmoshi_(make<Tab>()) {
   pushMeagss(EventControl::playerprochange, on<&MRoleView3D::refresh>(this));
   pushMeagss(EventControl::player_fightstate, on<&MRoleView3D::ChangePackState>(this));
   App::stage.pushMeagss(App::RESIZE, on<&MRoleView3D::place>(this));
-  UIMouseMgr::stage.pushMeagss(GLTouchEvent::TOUCH_BEGIN, on(this, [this](const PointerEvent& finger) {
-                                 const bool chooses = Place::within(finger.hit, PKmoshi_) ||
-                                                      Place::within(finger.hit, view_->combo_pindao);
-                                 if (!chooses) PKmoshi_->removeSelf();
-                               }));
+  foldsBeside(*PKmoshi_, *view_->combo_pindao);
   refresh();
   ChangePackState(own().fightState);
   place();
@@ -107,7 +104,7 @@ void MRoleView3D::refresh() {
 }
 
 void MRoleView3D::showModes() {
-  if (PKmoshi_->parent()) return PKmoshi_->removeSelf();
+  if (PKmoshi_->visible()) return PKmoshi_->setVisible(false);
   PKmoshi_->setSelectedIndex(own().fightState);
   double y = 0;  // the button above tells the present one
   for (size_t i = 0; i < PKmoshi_->items().size(); ++i) {
@@ -116,6 +113,7 @@ void MRoleView3D::showModes() {
     mode.setY(y);
     if (mode.visible()) y += mode.height() + PKmoshi_->space();
   }
+  PKmoshi_->setVisible(true);
   view_->addChild(PKmoshi_);
   addToStage();  // over the states and the trackers, which lie there, too
 }

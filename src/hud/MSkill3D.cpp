@@ -19,6 +19,7 @@
 #include "ui/stage/App.h"
 #include "widgets/Flourish.h"
 #include "widgets/ToolFlyUtlis.h"
+#include "widgets/foldsBeside.h"
 #include "world/actor/ThingSprite.h"
 #include "world/actor/ThingUtil.h"
 #include "world/fight/FightConfig.h"
@@ -229,6 +230,7 @@ class MSkill3D : public UI3D {
                                         .big = true}});
                }));
     quick.vie_zk->setVisible(false);
+    foldsBeside(*quick.vie_zk, *quick.btn_zhankai);
     quick.arrow->mouseEnabled = false;
     quick.btn_zhankai->clickHandler =
         on(this, [this] { view_->quick->vie_zk->setVisible(!view_->quick->vie_zk->visible()); });

@@ -12,6 +12,7 @@
 #include "game/UrlManager.h"
 #include "hud/sideInset.h"
 #include "ui/stage/App.h"
+#include "widgets/foldsBeside.h"
 #include "world/fight/StateMap.h"
 
 namespace {
@@ -76,7 +77,7 @@ class UserStateInfo : public UI3D {
     for (const StateVO& state : StateMap::getStates(UserData::getInstance().userId)) add(state);
     if (own().vip) states_[StateUtil::VIP].id = StateUtil::VIP;
     App::stage.pushMeagss(App::RESIZE, on<&UserStateInfo::place>(this));
-    App::stage.pushMeagss(GLTouchEvent::TOUCH_BEGIN, on(this, [this] { panel_->setVisible(false); }));
+    foldsBeside(*panel_, *row_);
     place();
     refresh();
     addToStage();

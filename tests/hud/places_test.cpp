@@ -239,3 +239,18 @@ TEST_F(Frame, whatLiesAtHandIsThereAtTheNextSignIn) {
   SendEvent(EventControl::Hotkeyinit);
   EXPECT_EQ(atHand(*quick()->btn_1), wanted);
 }
+
+// Whoever goes on to something else has not to come back and fold it.
+TEST_F(Frame, whatIsUnfoldedGoesWithTheNextTouch) {
+  SendEvent(EventControl::AddState, StateVO{.id = StateUtil::VIP});
+  auto& corner = dynamic_cast<zuoshangUI&>(*View::shown(zuoshangUI::path, *UI3D::wrapperRoot));
+  auto& quick = dynamic_cast<kuaijieshiyongUI&>(*View::shown(kuaijieshiyongUI::path, *UI3D::wrapperRoot));
+  tap(*quick.btn_zhankai);
+  EXPECT_TRUE(quick.vie_zk->visible());
+  tap(*corner.combo_pindao);
+  EXPECT_FALSE(quick.vie_zk->visible());
+  const UIBase3D& modes = dynamic_cast<Tab&>(*corner.children().back());
+  EXPECT_TRUE(modes.visible());
+  tap(*quick.btn_zhankai);
+  EXPECT_FALSE(modes.visible());
+}

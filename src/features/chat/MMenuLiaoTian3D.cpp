@@ -9,6 +9,7 @@
 #include "hud/sideInset.h"
 #include "layout/liaotian_xiaUI.h"
 #include "ui/stage/App.h"
+#include "widgets/foldsBeside.h"
 #include "world/map/MapControl.h"
 #include "world/map/SceneKind.h"
 
@@ -74,12 +75,7 @@ class MMenuLiaoTian3D : public UI3D {
       button->setLabel(ChatUtil::chatTypestr(channel));
       button->clickHandler = on<&MMenuLiaoTian3D::choose>(this, channel);
     }
-    UIMouseMgr::stage.pushMeagss(GLTouchEvent::TOUCH_BEGIN, on(this, [this](const PointerEvent& finger) {
-                                   const UIBase3D& chosen = *view_->clip_xia;  // below the list
-                                   Point at = view_->globalToLocal({finger.x, finger.y});
-                                   if (!Rect{0, 0, chosen.width(), chosen.y() + chosen.height()}.contains(at))
-                                     view_->list->setVisible(false);
-                                 }));
+    foldsBeside(*view_->list, *view_->clip_xia);
     choose(ChatUtil::WORLD);
     EventControl::bus.pushMeagss("channa_updata", on<&MMenuLiaoTian3D::turnList>(this));
     EventControl::bus.pushMeagss("s_liaotianshow", on(this, [this](const Values& said) {

@@ -1,0 +1,12 @@
+#pragma once
+#include "ui/Place.h"
+#include "ui/stage/UIMouseMgr.h"
+
+// What a tap on its button has unfolded over the game goes at the next touch beside both, wherever that is.
+inline void foldsBeside(UIBase3D& unfolded, const UIBase3D& button) {
+  UIMouseMgr::stage.pushMeagss(
+      GLTouchEvent::TOUCH_BEGIN, on(&unfolded, [&unfolded, &button](const PointerEvent& finger) {
+        const bool chooses = Place::within(finger.hit, &unfolded) || Place::within(finger.hit, &button);
+        if (!chooses) unfolded.setVisible(false);
+      }));
+}
