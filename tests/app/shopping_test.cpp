@@ -163,7 +163,9 @@ TEST_F(Customer, triesWhatARankIsLike) {
 TEST_F(Person, learnsASkillForGold) {
   constexpr int sweet = 431000004, price = 2400;
   born(9, 10300, 29, 27);
+  realm->newcomer.set("money", Value::object({{"gift", price}}));
   const Value me = signIn("view3");
+  EXPECT_TRUE(sees("甜药可以学了")) << texts();
   Value(me["money"]).set("gift", price + 100);
   own().gift = price + 100;
   UIopenManager::Open({"jineng"});
