@@ -37,10 +37,12 @@ class NpcCsView : public npc_chuansongUI {
   NpcCsView() : npc_chuansongUI(Nested().with<npc_chuansongPlacesUI, Place>()) {
     places->renderHandler = on(this, [this](UIBase3D* cell, int index) {
       int post = places->getItem(index)["post"].i();
-      static_cast<npc_chuansongPlacesUI*>(cell)->go->clickHandler = on([post] {
-        FlyControl::chuansong(post);
-        UIopenManager::closeDialog("worldmap");
-      });
+      auto* place = static_cast<npc_chuansongPlacesUI*>(cell);
+      for (UIBase3D* leads : std::initializer_list<UIBase3D*>{place->go, place->picture})
+        leads->clickHandler = on([post] {
+          FlyControl::chuansong(post);
+          UIopenManager::closeDialog("worldmap");
+        });
     });
   }
 
