@@ -20,7 +20,19 @@ std::string longer(const std::string& text) {
   return encodeUtf8(decodeUtf8(text + text).substr(0, name));
 }
 
-bool isThing(const Value& id) { return id.i() > 1000 && Definitions::getItem(id.i()); }
+bool holdsThings(const Value& list) {
+  return std::ranges::any_of(list, [](const Value& one) {
+    return one.isList() ? holdsThings(one) : one.i() > 1000 && Definitions::getItem(one.i());
+  });
+}
+
+Value twice(const Value& list) {
+  Value all = Value::list();
+  const bool holdsLists = list[0].isList();
+  for (const Value& one : list) all.push(holdsLists ? twice(one) : one);
+  for (size_t i = 0; !holdsLists && i < list.size(); ++i) all.push(list[i]);
+  return all;
+}
 
 Value longer(const Value& value) {
   if (value.isText()) return longer(value.s());
@@ -30,15 +42,14 @@ Value longer(const Value& value) {
     return all;
   }
   if (!value.isObject()) return value;
-  std::set<size_t> rewards;  // how many things there are, and as many counts
+  auto shape = [](const Value& list) { return std::pair(list.size(), list[0].isList()); };
+  std::set<std::pair<size_t, bool>> rewards;  // things, and their counts beside them
   for (const Value& field : value)
-    if (field.isList() && std::ranges::any_of(field, isThing)) rewards.insert(field.size());
+    if (field.isList() && holdsThings(field)) rewards.insert(shape(field));
   Value all = Value::object();
   for (auto [key, field] : value.items()) {
-    Value more = longer(field);
-    if (field.isList() && rewards.contains(field.size()))
-      for (const Value& one : field) more.push(one);
-    all.set(key, more);
+    const bool isReward = field.isList() && rewards.contains(shape(field));
+    all.set(key, isReward ? twice(longer(field)) : longer(field));
   }
   return all;
 }
@@ -96,15 +107,13 @@ struct Reader : Person {
 TEST_F(Reader, readsWhateverTheTablesHold) {
   born(70, 10300, 27, 42);
   realm->newcomer.set("dressed", true);
+  EventControl::bus.pushMeagss(EventControl::upopentimedata, on([](int group) {
+                                 Value block = JionPanel::getOpenFunction(group);
+                                 for (auto [key, entry] : block.items()) block.set(key, longer(entry));
+                               }));
   signIn();
   const Value tables = Definitions::all();
   for (auto [name, table] : tables.items()) Definitions::addAll(Value::object({{name, longer(table)}}));
-  auto blockCame = [](int group) {
-    Value block = JionPanel::getOpenFunction(group);
-    for (auto [key, entry] : block.items()) block.set(key, longer(entry));
-  };
-  for (int group : Feature::blocks()) blockCame(group);
-  EventControl::bus.pushMeagss(EventControl::upopentimedata, on(blockCame));
   auto reads = [&](const std::function<void()>& open) {
     UIopenManager::closeAll();
     open();
