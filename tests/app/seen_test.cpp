@@ -7,6 +7,8 @@
 #include "game/Feature.h"
 #include "game/JionPanel.h"
 #include "ui/Panel.h"
+#include "ui/Place.h"
+#include "widgets/Basebox.h"
 
 // Whoever runs a server fills its tables as he likes: with longer names than ours, coloured sentences and
 // more rewards. Players see all of it, in every window.
@@ -55,9 +57,10 @@ Value longer(const Value& value) {
 }
 
 struct Reader : Person {
-  struct Text {
-    std::string words;
+  struct Part {  // a text, a button or a thing
+    std::string what;
     Rect place;
+    const Node3D* node;
   };
 
   static Rect onScreen(const UIBase3D& in, const Rect& own) {
@@ -70,34 +73,44 @@ struct Reader : Person {
     return {x, y, std::min(a.x + a.width, b.x + b.width) - x, std::min(a.y + a.height, b.y + b.height) - y};
   }
 
-  // Collects what can be read, and says what can't.
-  static void read(Node3D& in, Rect seen, bool scrolls, std::vector<Text>& all) {
+  // What there is of it in its own units; nothing for what only holds others.
+  static std::pair<std::string, Rect> partOf(UIBase3D& component) {
+    const Rect whole{0, 0, component.width(), component.height()};
+    if (auto* label = dynamic_cast<UILabel*>(&component))
+      return {label->nativeText->text(), label->nativeText->bounds()};
+    if (auto* button = dynamic_cast<UIButton*>(&component)) return {"the button " + button->label(), whole};
+    const Value& thing = component.dataSource();
+    const bool shows = dynamic_cast<Basebox*>(&component) && !thing.none() && thing["icon"] != Value("");
+    return {shows ? "a thing" : "", whole};
+  }
+
+  // Collects what is to be seen, and says what can't be.
+  static void read(Node3D& in, Rect seen, bool scrolls, std::vector<Part>& all) {
     if (!in.visible()) return;
-    auto* component = dynamic_cast<UIBase3D*>(&in);
-    if (component && in.scrollRect) seen = common(seen, onScreen(*component, *in.scrollRect));
     auto* list = dynamic_cast<List*>(&in);
     scrolls = scrolls || dynamic_cast<Panel*>(&in) || (list && list->scrollBar());
-    if (auto* label = dynamic_cast<UILabel*>(&in); label && !label->nativeText->text().empty()) {
+    if (auto* component = dynamic_cast<UIBase3D*>(&in)) {
+      if (in.scrollRect) seen = common(seen, onScreen(*component, *in.scrollRect));
+      const auto& [what, own] = partOf(*component);
+      const Rect whole = onScreen(*component, own), part = common(whole, seen);
       constexpr double edge = 4;
-      const std::string& words = label->nativeText->text();
-      const Rect whole = onScreen(*label, label->nativeText->bounds()), part = common(whole, seen);
-      EXPECT_TRUE(scrolls || (part.width > whole.width - edge && part.height > whole.height - edge))
-          << words << " is cut off";
-      for (const char* code : {"<", "{", "undefined", "nan"})
-        EXPECT_EQ(words.find(code), words.npos) << words;
-      if (part.width > 0 && part.height > 0) all.push_back({words, part});
+      EXPECT_TRUE(what.empty() || scrolls ||
+                  (part.width > whole.width - edge && part.height > whole.height - edge))
+          << what << " is cut off";
+      for (const char* code : {"<", "{", "undefined", "nan"}) EXPECT_EQ(what.find(code), what.npos) << what;
+      if (!what.empty() && part.width > 0 && part.height > 0) all.push_back({what, part, &in});
     }
     for (auto& child : in.children()) read(*child, seen, scrolls, all);
   }
   static void read(Dialog& window) {
-    std::vector<Text> all;
+    std::vector<Part> all;
     read(window, {0, 0, StageObj::stageWidth(), StageObj::stageHeight()}, false, all);
     constexpr double touch = 6;
     for (size_t i = 0; i < all.size(); ++i)
       for (size_t j = 0; j < i; ++j) {
         const Rect both = common(all[i].place, all[j].place);
-        EXPECT_FALSE(both.width > touch && both.height > touch)
-            << all[i].words << " stands on " << all[j].words;
+        EXPECT_FALSE(both.width > touch && both.height > touch && !Place::within(all[i].node, all[j].node))
+            << all[i].what << " stands on " << all[j].what;
       }
   }
 };
