@@ -64,7 +64,7 @@ class MSkill3D : public UI3D {
                  setHotkeyData();
                  const int kept = LocalValueUtil::getValue(atHand()).i(), first = ownItem(0);
                  const int offered[] = {first, ownItem(1), ItemConst::CHUANSONG_CID, ItemConst::RandomCS_CID};
-                 show(std::ranges::count(offered, kept) ? kept : first);
+                 show(kept && std::ranges::count(offered, kept) ? kept : first);
                }));
     pushMeagss(EventControl::skill_change, on<&MSkill3D::setHotkeyData>(this));  // it may have broken through
     pushMeagss(EventControl::add_hotkey, on<&MSkill3D::setHotkeyData>(this));
