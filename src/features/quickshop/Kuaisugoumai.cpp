@@ -67,7 +67,11 @@ class Kuaisugoumai : public SmallShop<kuaisugoumaiUI, kuaisugoumaiShop_listyUI> 
 };
 
 // Flies to the town where those stand who sell everything.
-void visitKeeper() { ask(100142).then(on<UIopenManager::closeAll>()); }
+void visitKeeper() {
+  ask(100142).then(on([] {
+    for (const char* window : {"suishen", "beibao"}) UIopenManager::closeDialog(window);
+  }));
+}
 const EventNames names = EventNames().does("DeliveryShopNPC", visitKeeper);
 
 // The best potions for the level, one that heals and one for mana, and what else the apothecary has.
