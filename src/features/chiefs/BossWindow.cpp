@@ -74,7 +74,7 @@ class fightingBossView : public jizhanbossUI {
 
   // Who leads here may name a chief, or the dungeon of one.
   void setDataSource(const Value& chief) override {
-    BossId = chief.i();
+    if (!chief.none()) BossId = chief.i();
     if (isPopup()) open();
   }
 
@@ -144,9 +144,10 @@ class fightingBossView : public jizhanbossUI {
     int index = 0;
     for (size_t i = 0; i < rows.size(); ++i) {
       const int id = rows[i]["id"].i();
-      if (id == BossId) chosen_ = std::exchange(BossId, 0);
+      if (id == BossId) chosen_ = id;
       if (id == chosen_) index = int(i);
     }
+    if (rows.size()) BossId = 0;  // also when he is not among them
     list_boss->setSelectedIndex(rows.size() ? index : -1);
     choose(index);
   }
