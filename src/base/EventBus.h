@@ -78,7 +78,7 @@ class EventVo : public Counted {
 // function.
 //
 //   const EventNames names = EventNames().also("updata_medal", EventControl::medalChanged)
-//                                        .does("youshangshowgantan", &RedDot::set);
+//                                        .does("S_bagYiJianShiYong", &UseItem::useAll);
 class EventNames {
  public:
   // Another name for an event, to send and to hear.

@@ -144,18 +144,24 @@ TEST_F(Compose, eightPiecesMakeARingAndADoubleTapOnlyOne) {
 
 // A table may take any book for another one, and a script leads there.
 TEST_F(Compose, anyBookStandsForAnother) {
-  constexpr int wanted = 210301005, other = 210302004, more = 210303002;
+  constexpr int wanted = 210301005, other = 210302004, more = 210303002, found = 210301004;
   add(R"({"foundry_new": {"9": {"hctype": 3, "name1": "换书", "openday": 1, "child1": [
             {"id": 1, "name2": "换书", "openday": 1, "child2": [{"id": 1, "child3": [
               {"id": 210301005, "item_id": 210301003, "amount": 3, "hid": 2503, "sort": 1}]}]}]}}})");
-  own({{20001, other, 2}, {20002, more, 2}});
+  own({{20002, other, 2}, {20003, more, 2}});
   EventControl::bus.SendEvent("S_hechengxian", {Value::object({{"key", 9}, {"index", 0}}), 1});
   window = dynamic_cast<npc_hd_hechengUI*>(UIopenManager::getDiaog("mobileHeCheng"));
   pass(100);
   press(0);
-  tap(*MessageAlert::Instance().but_1);  // these two, and whichever comes next
+  Character(*realm, *realm->player(role()["id"].l())).give(found, 1, Character::got);
+  EXPECT_TRUE(until([] { return getItemCntByItemCid(found) == 1; }));
+  MessageAlert& question = MessageAlert::Instance();
+  tap(*question.but_1);
+  pass(1000);
+  ASSERT_TRUE(question.scene());  // it would have been the first to go, and was not named
+  tap(*question.but_1);
   EXPECT_TRUE(until([] { return getItemCntByItemCid(wanted) == 1; }));
-  EXPECT_EQ(getItemCntByItemCid(other) + getItemCntByItemCid(more), 1);
+  EXPECT_EQ(getItemCntByItemCid(other) + getItemCntByItemCid(more), 2);
 }
 
 TEST_F(Compose, somebodyHasEachBookOnceADayForHalfItsPages) {

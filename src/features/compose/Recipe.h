@@ -27,5 +27,6 @@ struct Recipe : Counted {
   std::vector<Thing> things;
   std::vector<int> request;
   int teaches = 0;  // a skill, where any book is taken for it
-  int left = -1;    // to be had today; -1: any number
+  static constexpr int any = -1, untold = -2;
+  int left = any;  // to be had today
 };
