@@ -251,8 +251,12 @@ TEST_F(Person, findsTheHeartOfTheMaze) {
                        .action = MenuParams::OPEN,
                        .tag = Value::object({{"type", ofTheHeart}, {"npcid", 800500029}})});
   EXPECT_TRUE(sees("今天第1个")) << texts(App::dialog);
+  realm->trouble.set("slow", 600);  // he sees later who is there
   tap("btn_chuansong");
   ASSERT_TRUE(until([] { return in(lair); })) << texts();
+  HookDataControl::current->startHook();
+  frames(200);
+  EXPECT_TRUE(HookDataControl::hooking()) << texts();
   auto has = [&] { return Character(*realm, *realm->player(me["id"].l())).count(prize); };
   for (int i = 0; i < 20 && !has(); ++i) {
     if (!HookDataControl::hooking()) HookDataControl::current->startHook();

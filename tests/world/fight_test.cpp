@@ -143,7 +143,7 @@ TEST_F(Fights, byHimselfEndAmongPeople) {
   own.data->sceneId = treasure;
   auto hook = make<HookDataControl>();
   hook->startHook();
-  EXPECT_FALSE(HookDataControl::hooking());
+  EXPECT_TRUE(until([] { return !HookDataControl::hooking(); }, 5));
   EXPECT_EQ(ErrAlert::lastStr, ErrorUtil::get("fight.people"));
 }
 

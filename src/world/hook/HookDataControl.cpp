@@ -104,6 +104,7 @@ HookDataControl::HookDataControl() {
   App::stage.pushMeagss(App::ACTIVE, on(this, [this] { foe_ = {}, drop_ = {}; }));
   // A route that leads to beasts may have begun to hunt in the new scene by now.
   pushMeagss(EventControl::minmapChangeid, on(this, [this](int scene) {
+               arrived_ = Clock::now();
                if (scene != scene_ && !Config::isJingJianBan) stophook();
              }));
 }
@@ -464,7 +465,9 @@ bool HookDataControl::search() {
     }
   }
   if (people) {
-    if (!mountsCid_ && spot_ >= spots.size()) ErrAlert::alertLanguage("fight.people"), stophook();
+    constexpr int seesAll = 3000;  // milliseconds; until then a chief may still come into view
+    if (!mountsCid_ && spot_ >= spots.size() && Clock::now() >= arrived_ + seesAll)
+      ErrAlert::alertLanguage("fight.people"), stophook();
     return false;
   }
   constexpr int tries = 20;
