@@ -106,7 +106,8 @@ struct Chapter : Person {
   // A beast meets somebody who has hardly any health left.
   void die() {
     ASSERT_TRUE(playsUntil([this] {
-      Value(realm->account("yunhai")["roles"][0]).set("hp", 1);
+      Value me = realm->account("yunhai")["roles"][0];
+      if (!me.has("hp") || me["hp"].i()) me.set("hp", 1);  // on a slow line he hears later that he is dead
       return own().hp <= 0;
     })) << texts();
     tap("回城复活");
