@@ -616,6 +616,11 @@ TEST_F(Chat, theFrameOfPlayShowsWhatMattersAndLeavesRoomForFights) {
   Screen::pass(6000);  // that the server is there only mattered for a moment
   EXPECT_NE(strip.older->text().find("有人吗？"), std::string::npos);
   EXPECT_EQ(strip.newer->text(), "");
+  const std::string tale = "我在灯塔下面等了一夜，只等来一只会说话的螃蟹，它问我几点了";
+  say(ChatUtil::WORLD, tale);
+  ASSERT_TRUE(heard(tale));
+  Screen::pass(100);
+  EXPECT_TRUE(strip.newer->text().ends_with("…")) << strip.newer->text();
 
   double width = strip.ground->width();
   SendEvent(EventControl::sceneenter, 20600);
