@@ -1,6 +1,7 @@
 #include "data/ItemUtil.h"
 #include "data/text/ErrorUtil.h"
 #include "game/Feature.h"
+#include "game/Request.h"
 #include "game/UserData.h"
 #include "hud/map/MapPicture.h"
 #include "layout/npc_chuansongUI.h"
@@ -38,11 +39,14 @@ class NpcCsView : public npc_chuansongUI {
     places->renderHandler = on(this, [this](UIBase3D* cell, int index) {
       int post = places->getItem(index)["post"].i();
       auto* place = static_cast<npc_chuansongPlacesUI*>(cell);
-      for (UIBase3D* leads : std::initializer_list<UIBase3D*>{place->go, place->picture})
-        leads->clickHandler = on([post] {
-          FlyControl::chuansong(post);
-          UIopenManager::closeDialog("worldmap");
-        });
+      auto fly = on([post] {
+        FlyControl::chuansong(post);
+        UIopenManager::closeDialog("worldmap");
+      });
+      place->go->clickHandler = fly;
+      place->picture->clickHandler = on(place, [place, fly] {
+        if (!place->go->disabled()) Request::by(place->go, fly);  // it waits for the answer
+      });
     });
   }
 
