@@ -32,6 +32,12 @@ TiShiBoxView::TiShiBoxView(const std::string& text) {
   addChild(text_);
 }
 
+// The control that it lies in hears nothing of the finger.
+void TiShiBoxView::pointer(const PointerEvent& event) {
+  if (event.kind == PointerEvent::down) App::mouse->claim(event.touch, this);
+  if (event.kind == PointerEvent::up && event.hit == this) clickHandler(event);
+}
+
 void TiShiBoxView::point(UIBase3D& at) {
   const Point middle = at.localToGlobal({at.width() / 2, at.height() / 2});
   const bool onLeft = middle.x + at.width() / 2 + wide > StageObj::stageWidth();

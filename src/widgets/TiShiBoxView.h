@@ -11,6 +11,7 @@ class TiShiBoxView : public UIBase3D {
   static void show(UIBase3D& at, const std::string& text, double seconds = 10);
 
   explicit TiShiBoxView(const std::string& text);
+  void pointer(const PointerEvent& event) override;
 
  private:
   void point(UIBase3D& at);

@@ -89,6 +89,7 @@ TEST_F(Widgets, aBubbleLeadsWhereItsWordsDoAndMakesRoomForTheNext) {
   auto button = make<UIBase3D>();
   button->setPosition(500, 300);
   App::addChild(button);
+  button->clickHandler = on([&] { opened.last = "its own"; });
   TiShiBoxView::show(*button, "wait");
   TiShiBoxView::show(*button, "go <mb>bag,there,1</mb>");
   ASSERT_EQ(button->numChildren(), 1);
