@@ -71,8 +71,9 @@ void PageUIControl::moved(const PointerEvent& event) {
   constexpr double far = 80;
   constexpr int64_t quick = 200;  // milliseconds; held for longer, an item is dragged
   double way = event.x - swipe_.x;
-  if (event.touch != swipe_.touch || std::abs(way) <= far || TouchTime::now() - swipe_.time > quick) return;
+  if (event.touch != swipe_.touch || std::abs(way) <= far || TouchTime::now() - swipe_.time > quick ||
+      !App::mouse->claim(event.touch, list_))  // no tap
+    return;
   swipe_.touch = -1;
-  App::mouse->claim(event.touch, list_);  // no tap
   turn(way < 0 ? 1 : -1);
 }
