@@ -15,6 +15,7 @@ class Hall : public Counted {
 
   // The window has appeared: what is there now, and the page that it was asked for, else the first.
   void show(int id = 0);
+  Handler<int> turned;  // told which entry the page belongs to now
 
  private:
   void refresh();

@@ -142,3 +142,17 @@ TEST_F(Welfare, anInvestmentIsPaidOnceAndComesBackWithTheLevels) {
   SendEvent(EventControl::grown);
   EXPECT_TRUE(until([] { return RedDot::lit("fuli.2016"); }));
 }
+
+// Its first two entries have the numbers of tabs.
+TEST_F(Welfare, isFoundAgainAsItWasLeft) {
+  auto& hall = *dynamic_cast<fuliUI*>((open<UIBase3D>(1004), UIopenManager::getDiaog("fuli")));
+  auto chosen = [&] { return hall.entries->array()[size_t(hall.entries->selectedIndex())]["title"].s(); };
+  for (size_t entry = 0; entry < hall.entries->array().size(); ++entry) {
+    hall.entries->setSelectedIndex(int(entry));
+    hall.entries->selectHandler(int(entry));
+    const std::string left = chosen();
+    UIopenManager::Open({.type = "zb_zhuzao", .isReturnPanel = true});
+    UIopenManager::getDiaog("zb_zhuzao")->close(Dialog::CLOSE);
+    EXPECT_EQ(chosen(), left);
+  }
+}
