@@ -305,8 +305,10 @@ int flyToTown(Character& me, const Value&, int) {
   constexpr int firstTown = 10100, city = 10300;
   return fly(me, me.data["lvl"].i() < Definitions::getScene(city).lvl ? firstTown : city);
 }
-int goToTheShops(Character& me, Guest& guest, SimpleMsg& m) {
+int goToTheShops(Character& me, Guest& guest, SimpleMsg& m) {  // by a slip, like anybody who goes home
+  if (!me.count(ItemConst::CHUANSONG_CID)) return Refusal::gone;
   if (const int code = flyToTown(me, {}, 1)) return code;
+  me.take(ItemConst::CHUANSONG_CID);
   guest.reply(m);
   return 0;
 }

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "data/MoneyUtil.h"
+#include "data/table/ItemConst.h"
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
 #include "game/ErrAlert.h"
@@ -79,9 +80,7 @@ class SuishenshangdianView : public SmallShop<suishenshangdianUI, suishenshangdi
  public:
   SuishenshangdianView() {
     toulu->clickHandler = on([] { UIopenManager::Open({"touluback"}); });
-    keeper->clickHandler = on([] {
-      MessageAlert::Instance().alertText(ErrorUtil::get("quickshop.visit"), {.ok = on<visitKeeper>()});
-    });
+    keeper->clickHandler = on<&SuishenshangdianView::leave>(this);
     whileShown(EventControl::UPDATE_AFTER_ITEMCHANGE, on<&SuishenshangdianView::showTemporary>(this));
     whileShown(EventControl::grown, on<&SuishenshangdianView::appeared>(this));
   }
@@ -115,6 +114,16 @@ class SuishenshangdianView : public SmallShop<suishenshangdianUI, suishenshangdi
 
   void buy(const ShopVo& good) override {
     if (MoneyUtil::haveMoenyByType(good.money, good.MoneyType)) Shop::buy(good);
+  }
+
+  // It takes a slip; whoever has none is offered some of those that are sold here.
+  void leave() {
+    constexpr int slip = ItemConst::CHUANSONG_CID;
+    if (ItemDataManager::getItemCntByItemCid(slip))
+      return MessageAlert::Instance().alertText(
+          ErrorUtil::get("quickshop.visit", Definitions::getItem(slip).name), {.ok = on<visitKeeper>()});
+    for (const ShopVo& good : Shop::carried())
+      if (good.cid() == slip) return Shop::offer(good);
   }
 
   void showTemporary() {
