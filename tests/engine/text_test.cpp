@@ -83,10 +83,11 @@ TEST(TextField, marksStayWithTheirWords) {
   struct Case {
     const char *text, *lines;
   };
-  for (auto [text, lines] : {Case{"一二三四", "一二三|四"}, Case{"一二三，四五", "一二|三，四|五"},
-                             Case{"一二（三）四", "一二|（三）|四"}, Case{"一二三。」四", "一二|三。」|四"},
-                             Case{"一二三\n，四", "一二三\n|，四"}, Case{"。。。。。", "。。。|。。"},
-                             Case{"一二《《三", "一二|《《三"}, Case{"一二38,28", "一二|38,28"}}) {
+  for (auto [text, lines] : {Case{"一二三四五", "一二三|四五"}, Case{"一二三，四五六", "一二|三，四|五六"},
+                             Case{"一二三四。", "一二|三四。"}, Case{"一二（三）四", "一二|（三）|四"},
+                             Case{"一二三。」四", "一二|三。」|四"}, Case{"一二三\n，四", "一二三\n|，四"},
+                             Case{"。。。。。", "。。。|。。"}, Case{"一二《《三", "一二|《《三"},
+                             Case{"一二38,28", "一二|38,28"}}) {
     auto shown = field(text, 64, true);
     std::string seen, rest = shown->text();
     std::string_view left = rest;

@@ -206,12 +206,19 @@ bool TextField::placeLetters() {
     lines_.push_back({line.top + line.height + leading_, 0, 0, 0});
     pen = margin;
   };
+  // Nobody reads a line with a single letter.
+  auto isAlone = [&](size_t at) {
+    int letters = 0;
+    for (; letters < 2 && at < characters_.size() && characters_[at].code != '\n'; ++at)
+      letters += !closes(characters_[at].code);
+    return letters < 2;
+  };
   // The line is full before that character: where the next one begins. Nothing but marks is broken anywhere.
   auto beginsAt = [&](size_t next) {
     auto isFirst = [&](size_t at) { return !at || spots_[at - 1].line != spots_.back().line; };
     size_t at = next;
     while (!isFirst(at) && (closes(characters_[at].code) || opens(characters_[at - 1].code) ||
-                            goesOn(characters_[at - 1].code, characters_[at].code)))
+                            goesOn(characters_[at - 1].code, characters_[at].code) || isAlone(at)))
       --at;
     return isFirst(at) ? next : at;
   };
