@@ -171,14 +171,12 @@ void UIButton::updateBtnGraphics() {
 }
 
 void UIButton::updatePos(double scale, double sink) {
-  // What is wider than the button is written smaller, as long as it can be read.
-  constexpr double edge = 12, smallest = 20;
-  const double room = width() - 2 * edge, wide = uilabel->textWidth();
-  const double fit = room > 0 && wide > room ? std::min(1., std::max(room / wide, smallest / labelSize_)) : 1;
-  uilabel->setScale(scale * fit);
-  uilabel->setWidth(width() / fit);
-  uilabel->setX(-width() * (scale - 1) / 2);
-  uilabel->setY((height() - uilabel->textHeight() * scale * fit) / 2 + labelOffsetY + sink);
+  constexpr double edge = 12;
+  const double room = width() - 2 * edge;
+  uilabel->setFits(room > 0);
+  uilabel->setWidth(room);
+  uilabel->setX(width() / 2 - (width() / 2 - edge) * scale);
+  uilabel->setY((height() - uilabel->textHeight() * scale) / 2 + labelOffsetY + sink);
 }
 
 void UIButton::pointer(const PointerEvent& event) {

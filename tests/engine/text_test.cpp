@@ -1,6 +1,8 @@
-#include "base/Text.h"
+#include <set>
+
 #include "Picture.h"
 #include "Screen.h"
+#include "base/Text.h"
 #include "engine/text/Text.h"
 #include "platform/Font.h"
 #include "platform/NRTUtils.h"
@@ -76,6 +78,31 @@ TEST(TextField, inSmallerLettersHasRoomInItsBox) {
     EXPECT_LE(text->textHeight(), 47) << wraps;
     text->setSize(400, 44);
     EXPECT_GT(text->textWidth(), 220) << wraps;  // as large as ever
+  }
+}
+
+// Letters that nobody can read say nothing: what is still too long ends with dots.
+TEST(TextField, isCutWhereSmallLettersHaveNoRoom) {
+  struct Case {
+    const char* text;
+    bool wraps;
+    int seen;  // characters, with the dots
+  } cases[] = {{"一二三四五六七八九十", false, 6},
+               {"一二三四五六七八九十一二三四五六七八九十", true, 12},
+               {"一二三12345678", false, 4},
+               {"1234567890123456", false, 16}};
+  for (const Case& c : cases) {
+    auto text = field(c.text, 100, c.wraps);
+    text->setAutoSize("left");
+    text->setFontSize(26);
+    text->setFits(true);
+    text->setSize(100, 40);
+    EXPECT_LE(text->textWidth(), 103) << c.text;
+    EXPECT_LE(text->textHeight(), 43) << c.text;
+    std::set<std::pair<double, double>> places;
+    for (int i = 0; i < text->length(); ++i) places.insert({text->placeOf(i).x, text->placeOf(i).y});
+    EXPECT_EQ(places.size(), size_t(c.seen)) << c.text;
+    EXPECT_EQ(text->text(), c.text);
   }
 }
 

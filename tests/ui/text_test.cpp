@@ -164,6 +164,19 @@ TEST_F(Texts, someWordsAreReplaced) {
   HeXie::read("");
 }
 
+// However long the name is that a server has given to a page.
+TEST_F(Texts, aCaptionKeepsWithinItsButton) {
+  auto button = make<UIButton>("png.test.tall", "天天返利");
+  button->setSize(200, 60);
+  button->setLabelSize(27);
+  for (const char* name : {"在线奖励越久越多", "在线奖励越久越多，越坐越多"}) {
+    button->setLabel(name);
+    const UILabel& label = *button->uilabel;
+    EXPECT_GE(label.x(), 10) << name;
+    EXPECT_LE(label.x() + std::max(label.textWidth(), label.width()), 192) << name;
+  }
+}
+
 // Of three pictures the last is the pressed one. Captions of other layouts keep their first colour.
 TEST_F(Texts, buttonsShowTheirStates) {
   auto button = make<UIButton>("png.test.tall", "赤岚");

@@ -34,7 +34,8 @@ class TextField : public Node3D {
   void setSize(double width, double height);
   bool wordWrap() const { return wordWrap_; }
   void setWordWrap(bool wrap);
-  bool fits() const { return fits_; }  // what is larger than the box is set in smaller letters
+  // What is larger than the box is set in smaller letters, and when those could not be read, ends with "…".
+  bool fits() const { return fits_; }
   void setFits(bool fits);
   const std::string& autoSize() const { return autoSize_; }  // "none" cuts off what is outside the box
   void setAutoSize(std::string align);                       // "left", "center", "right"
@@ -107,6 +108,9 @@ class TextField : public Node3D {
   void append(std::string_view text, Format format);
   void visit(const XmlNode& node, Format format);
   void layout();
+  void place(double shrink);
+  bool isTooLarge() const;
+  void cut();
   bool placeLetters();
   double scroll() const;
 
