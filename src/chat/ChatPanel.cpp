@@ -15,6 +15,7 @@ namespace {
 constexpr double gap = 14;
 
 void followLinks(UILabel& label, const Ref<ChatVO>& line) {
+  label.leads = true;
   label.linkHandler = on([line](const std::string& link) { ChatUtil::follow(link, *line); });
 }
 }  // namespace

@@ -22,6 +22,7 @@ const Type& type = Type::add<UILabel, UIBase3D>("Label")
                        .property<&UILabel::scrollV, &UILabel::setScrollV>("scrollV")
                        .property<&UILabel::glow, &UILabel::setGlow>("glow")
                        .handler<&UILabel::linkHandler>("linkHandler")
+                       .field<&UILabel::leads>("leads")
                        .method<&UILabel::appendText>("appendText");
 }  // namespace
 
@@ -81,7 +82,7 @@ void UILabel::pointer(const PointerEvent& event) {
   nativeText->light(rests || event.kind == PointerEvent::down ? link : nullptr,
                     App::mouse->isDown(event.touch) ? pressed : underMouse);
   if (link && event.kind == PointerEvent::tap) {
-    nativeText->follow(*link);
+    if (!leads) nativeText->follow(*link);
     std::string target = *link;  // the handler may change the text
     if (target.starts_with("event:"))
       linkHandler(target.substr(6));

@@ -48,6 +48,7 @@ class UILabel : public UIBase3D {
 
   // A link "event:..." was tapped: what follows the colon. Other links open in the browser.
   Handler<std::string> linkHandler;
+  bool leads = false;  // its links are ways that are gone again and again: they keep their colour
   void pointer(const PointerEvent& event) override;
   bool hits(Point point) const override;  // only a text with links
 

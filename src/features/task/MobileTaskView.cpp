@@ -36,7 +36,10 @@ bool hasWays(const TaskTrackItemVO& task) {
 // A quest in the tracker.
 class MobileTaskItem : public renwuyindao_shijianUI {
  public:
-  MobileTaskItem() { lab_2->setFont(FontConfig::BASE_LENG()); }
+  MobileTaskItem() {
+    lab_2->setFont(FontConfig::BASE_LENG());
+    lab_2->leads = true;
+  }
   void setDataSource(const Value& id) override {
     // Without a record it is the former one of the main line, which was just handed in.
     const auto task = TaskDataManager::getTaskByID(id.i()).value_or(TaskTrackItemVO(id.i(), DELIVER));
