@@ -10,6 +10,7 @@
 #include "game/UserData.h"
 #include "hud/MSkillItem3D.h"
 #include "hud/MZhuKong3D.h"
+#include "hud/seeThrough.h"
 #include "hud/sideInset.h"
 #include "item/Skills.h"
 #include "layout/mobileSkillUI.h"
@@ -74,6 +75,7 @@ class MSkill3D : public UI3D {
     place();
     setHotkeyData();
     addToStage();
+    seeThrough(*view_);
   }
 
  private:

@@ -6,6 +6,7 @@
 #include "game/MessageAlert.h"
 #include "game/RedDot.h"
 #include "game/UserData.h"
+#include "hud/seeThrough.h"
 #include "hud/sideInset.h"
 #include "people/Asked.h"
 #include "people/Team.h"
@@ -70,6 +71,7 @@ MZhuKong3D::MZhuKong3D() {
   place();
   mark();
   addToStage();
+  seeThrough(*rootui);
 }
 
 void MZhuKong3D::place() {

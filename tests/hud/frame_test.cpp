@@ -3,6 +3,7 @@
 #include "game/SystemMagess.h"
 #include "hud/MobileReceivePromptView.h"
 #include "hud/ZhuKongExpView.h"
+#include "hud/seeThrough.h"
 #include "world/Scene.h"
 
 TEST_F(Scene, experienceFillsTheBarThroughNewLevels) {
@@ -29,6 +30,29 @@ TEST_F(Scene, experienceFillsTheBarThroughNewLevels) {
   player.fightUpdate(5, {100, 0, 100, 0, 0});
   frames(60);
   EXPECT_EQ(filled(), 25);
+}
+
+// At the edges of a map he stands behind what lies there.
+TEST_F(Scene, theOwnCharacterIsSeenThroughWhatHidesHim) {
+  PackMgr::addBMD("png.test.plain", {2, 2, Bytes(16)});
+  start();
+  auto part = make<UIBase3D>();
+  const auto over = make<UIButton>("png.test.plain"), beside = make<UIButton>("png.test.plain");
+  const Point middle{StageObj::stageWidth() / 2, StageObj::stageHeight() / 2};
+  for (UIButton* button : {over.get(), beside.get()}) {
+    button->setSize(80, 80);
+    part->addChild(button);
+  }
+  over->setPosition(middle.x - 40, middle.y - 80);
+  App::addChild(part);
+  seeThrough(*part);
+  frames(40);
+  EXPECT_LT(over->image->cover, 0.4);
+  EXPECT_EQ(beside->image->cover, 1);
+  App::mouse->begin(1, middle.x * StageObj::scaleX, (middle.y - 40) * StageObj::scaleY);  // he needs it
+  frames(40);
+  EXPECT_GT(over->image->cover, 0.9);
+  App::mouse->end(1, middle.x * StageObj::scaleX, (middle.y - 40) * StageObj::scaleY);
 }
 
 TEST_F(Scene, gainsRiseOneAfterTheOther) {

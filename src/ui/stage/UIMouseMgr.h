@@ -28,7 +28,8 @@ class UIMouseMgr : public Counted {
   // From now on the finger is this component's alone: it gets every `move` and the `up`, the others get an
   // `out`, and there is no tap. False when another has it already.
   bool claim(int touch, UIBase3D* component);
-  bool isDown(int touch) const;  // that finger, as far as anybody told
+  bool isDown(int touch) const;                // that finger, as far as anybody told
+  bool isOn(const UIBase3D& component) const;  // some finger came down on it, or on what lies in it
 
   // Something has come, or has become something else, and no tap has led to it: whoever touches it in the
   // next moment, or is down on it, still means what was there before. What has only `moved` remains what it
