@@ -10,6 +10,7 @@
 #include "game/ZeroClear.h"
 #include "hud/MURightUp3D.h"
 #include "hud/MenuButtons.h"
+#include "hud/seeThrough.h"
 #include "hud/sideInset.h"
 #include "quest/TaskDataManager.h"
 #include "ui/stage/App.h"
@@ -102,6 +103,7 @@ class MURightUp3D : public UI3D {
     App::stage.pushMeagss(App::RESIZE, on<&MURightUp3D::place>(this));
     place();
     addToStage();
+    seeThrough(*rootui);
   }
 
  private:

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "game/Feature.h"
+#include "hud/seeThrough.h"
 #include "hud/sideInset.h"
 #include "ui/UIButton.h"
 #include "ui/stage/App.h"
@@ -23,6 +24,7 @@ class MZhuTishi3D : public UI3D {
     App::stage.pushMeagss(App::RESIZE, on<&MZhuTishi3D::place>(this));
     place();
     addToStage();
+    seeThrough(*rootui);
   }
 
  private:

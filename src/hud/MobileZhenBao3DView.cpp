@@ -7,6 +7,7 @@
 #include "game/GlobalVar.h"
 #include "hud/MSkillItem3D.h"
 #include "hud/MZhuKong3D.h"
+#include "hud/seeThrough.h"
 #include "hud/sideInset.h"
 #include "item/CoolManager.h"
 #include "item/ItemDataManager.h"
@@ -91,6 +92,7 @@ class MobileZhenBao3DView : public UI3D {
     place();
     zhenbaoshu();
     addToStage();
+    seeThrough(*rootui);
   }
 
  private:

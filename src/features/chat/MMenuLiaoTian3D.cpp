@@ -6,6 +6,7 @@
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
+#include "hud/seeThrough.h"
 #include "hud/sideInset.h"
 #include "layout/liaotian_xiaUI.h"
 #include "ui/stage/App.h"
@@ -95,6 +96,7 @@ class MMenuLiaoTian3D : public UI3D {
     place();
     refresh();
     addToStage();
+    seeThrough(*rootui);
   }
 
  private:
