@@ -171,9 +171,8 @@ void UIButton::updateBtnGraphics() {
 }
 
 void UIButton::updatePos(double scale, double sink) {
-  constexpr double edge = 12;
-  const double room = width() - 2 * edge;
-  uilabel->setFits(room > 0);
+  const double edge = std::min(12., width() / 8), room = width() - 2 * edge;
+  uilabel->setFits(room > 0 ? TextField::legible : 0);
   uilabel->setWidth(room);
   uilabel->setX(width() / 2 - (width() / 2 - edge) * scale);
   uilabel->setY((height() - uilabel->textHeight() * scale) / 2 + labelOffsetY + sink);

@@ -21,8 +21,8 @@ class UILabel : public UIBase3D {
   void setAlign(std::string align);  // "left", "center", "right"; "none" cuts off what is outside of the box
   bool wordWrap() const { return nativeText->wordWrap(); }
   void setWordWrap(bool wrap) { nativeText->setWordWrap(wrap); }
-  bool fits() const { return nativeText->fits(); }  // what is too long is set in smaller letters
-  void setFits(bool fits) { nativeText->setFits(fits); }
+  int fits() const { return nativeText->fits(); }
+  void setFits(int smallest) { nativeText->setFits(smallest); }
   double leading() const { return nativeText->leading(); }  // between the lines
   void setLeading(double units) { nativeText->setLeading(units); }
   double letterSpacing() const { return nativeText->letterSpacing(); }

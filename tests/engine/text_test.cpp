@@ -72,7 +72,7 @@ TEST(TextField, breaksLinesAndStandsStill) {
 TEST(TextField, inSmallerLettersHasRoomInItsBox) {
   for (bool wraps : {false, true}) {
     auto text = field("<font size='30'>一二三</font>四五六七八九十", 120, wraps);
-    text->setFits(true);
+    text->setFits(TextField::legible);
     text->setSize(120, 44);
     EXPECT_LE(text->textWidth(), 123) << wraps;
     EXPECT_LE(text->textHeight(), 47) << wraps;
@@ -95,7 +95,7 @@ TEST(TextField, isCutWhereSmallLettersHaveNoRoom) {
     auto text = field(c.text, 100, c.wraps);
     text->setAutoSize("left");
     text->setFontSize(26);
-    text->setFits(true);
+    text->setFits(TextField::legible);
     text->setSize(100, 40);
     EXPECT_LE(text->textWidth(), 103) << c.text;
     EXPECT_LE(text->textHeight(), 43) << c.text;

@@ -620,7 +620,8 @@ TEST_F(Chat, theFrameOfPlayShowsWhatMattersAndLeavesRoomForFights) {
   say(ChatUtil::WORLD, tale);
   ASSERT_TRUE(heard(tale));
   Screen::pass(100);
-  EXPECT_TRUE(strip.newer->text().ends_with("…")) << strip.newer->text();
+  EXPECT_LE(strip.newer->textWidth(), strip.newer->width());
+  EXPECT_EQ(strip.newer->textHeight(), strip.older->textHeight());  // not in smaller letters
 
   double width = strip.ground->width();
   SendEvent(EventControl::sceneenter, 20600);

@@ -141,9 +141,9 @@ void TextField::setWordWrap(bool wrap) {
   if (wrap != wordWrap_) changed();
   wordWrap_ = wrap;
 }
-void TextField::setFits(bool fits) {
-  if (fits != fits_) changed();
-  fits_ = fits;
+void TextField::setFits(int smallest) {
+  if (smallest != fits_) changed();
+  fits_ = smallest;
 }
 void TextField::setAutoSize(std::string align) {
   if (align != autoSize_) changed();
@@ -163,8 +163,8 @@ void TextField::setLetterSpacing(double units) {
 
 void TextField::layout() {
   if (laidOut_ == generation()) return;
-  constexpr double smaller = 0.9, smallest = 16;  // letters that can be read
-  const double least = std::min(1., smallest / fontSize_);
+  constexpr double smaller = 0.9;
+  const double least = std::min(1., double(fits_) / fontSize_);
   for (place(1); fits_ && isTooLarge() && shrink_ > least;)
     place(std::max(least, shrink_ * (wordWrap_ ? smaller : width_ / textWidth_)));
   if (fits_ && isTooLarge()) cut();

@@ -34,9 +34,11 @@ class TextField : public Node3D {
   void setSize(double width, double height);
   bool wordWrap() const { return wordWrap_; }
   void setWordWrap(bool wrap);
-  // What is larger than the box is set in smaller letters, and when those could not be read, ends with "…".
-  bool fits() const { return fits_; }
-  void setFits(bool fits);
+  // What is larger than the box is set in smaller letters, down to these. What is still too large ends with
+  // "…". 0: it runs over.
+  static constexpr int legible = 16;
+  int fits() const { return fits_; }
+  void setFits(int smallest);
   const std::string& autoSize() const { return autoSize_; }  // "none" cuts off what is outside the box
   void setAutoSize(std::string align);                       // "left", "center", "right"
   double leading() const { return leading_; }                // between the lines
@@ -121,7 +123,8 @@ class TextField : public Node3D {
   int fontSize_ = 12;
   uint8_t face_ = 0;  // its number
   double width_ = 100, height_ = 100, leading_ = 0, letterSpacing_ = 0, scrollV_ = 0;
-  bool wordWrap_ = false, fits_ = false;
+  bool wordWrap_ = false;
+  int fits_ = 0;
   std::vector<Character> characters_;
   std::vector<std::string> links_;
   int lit_ = -1;  // of them

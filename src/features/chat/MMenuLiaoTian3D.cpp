@@ -1,5 +1,4 @@
 #include "base/Clock.h"
-#include "base/Text.h"
 #include "chat/ChatUtil.h"
 #include "chat/VoiceButton.h"
 #include "data/text/ErrorUtil.h"
@@ -15,38 +14,6 @@
 #include "world/map/SceneKind.h"
 
 namespace {
-
-// As much of a marked text as fits into the label's width.
-void showWhatFits(UILabel& label, const std::string& text) {
-  auto first = [&](size_t letters) {
-    std::string some;
-    bool cut = false;
-    for (std::string_view rest = text; !rest.empty();) {
-      bool tag = rest[0] == '<';
-      size_t size = tag || rest[0] == '&' ? rest.find(tag ? '>' : ';') + 1 : 0;  // npos + 1: no such end
-      if (!size) {
-        std::string_view after = rest;
-        takeCodePoint(after);
-        size = rest.size() - after.size();
-      }
-      if (tag || letters)
-        some += rest.substr(0, size), letters -= !tag;
-      else if (!std::exchange(cut, true))
-        some += "…";
-      rest.remove_prefix(size);
-    }
-    return some;
-  };
-  label.setText(text);
-  size_t least = 0, most = codePoints(text);
-  if (label.textWidth() <= label.width()) return;
-  while (least + 1 < most) {
-    size_t half = (least + most) / 2;
-    label.setText(first(half));
-    (label.textWidth() <= label.width() ? least : most) = half;
-  }
-  label.setText(first(least));
-}
 
 // The latest words of all channels, in the lower left corner, no larger than they need. A tap opens the chat.
 // The button beside them speaks to the chosen channel, and in dungeons they leave room for the fight.
@@ -138,7 +105,7 @@ class MMenuLiaoTian3D : public UI3D {
     double wide = 0, high = std::max(72.0, line * double(texts.size()) + 14);
     for (size_t i = 0; i < std::size(lines_); ++i) {
       lines_[i]->setWidth(widest);
-      showWhatFits(*lines_[i], i < texts.size() ? texts[i] : "");
+      lines_[i]->setText(i < texts.size() ? texts[i] : "");
       if (i < texts.size()) wide = std::max(wide, std::min(widest, lines_[i]->textWidth() + 4));
       lines_[i]->setY((high - line * double(texts.size())) / 2 + line * double(i));
     }
