@@ -171,11 +171,14 @@ void UIButton::updateBtnGraphics() {
 }
 
 void UIButton::updatePos(double scale, double sink) {
-  const double edge = std::min(12., width() / 8), room = width() - 2 * edge;
+  const double edge = std::min(10., width() / 10), room = width() - 2 * edge;
   uilabel->setFits(room > 0 ? TextField::legible : 0);
   uilabel->setWidth(room);
-  uilabel->setX(width() / 2 - (width() / 2 - edge) * scale);
-  uilabel->setY((height() - uilabel->textHeight() * scale) / 2 + labelOffsetY + sink);
+  uilabel->setX(width() / 2 - room / 2 * scale);
+  // As high as it will be: it is laid out once, when its room is known.
+  const auto lines = 1 + std::ranges::count(uilabel->nativeText->text(), '\n');
+  const double high = double(lines) * (labelSize_ + uilabel->leading()) - uilabel->leading();
+  uilabel->setY((height() - high * scale) / 2 + labelOffsetY + sink);
 }
 
 void UIButton::pointer(const PointerEvent& event) {
