@@ -15,6 +15,7 @@
 #include "game/MessageAlert.h"
 #include "game/NewSoundControl.h"
 #include "game/UrlManager.h"
+#include "hud/sideInset.h"
 #include "loader/Mloading.h"
 #include "net/LocalValueUtil.h"
 #include "net/MobileConfig.h"
@@ -74,8 +75,7 @@ MLogin::MLogin(const Value& servers) : isPhone_(throughChannel()) {
   ditu->loadSkin("assets/loading_m/beijing.png", on<&MLogin::place>(this));
   App::stage.pushMeagss(App::RESIZE, on<&MLogin::place>(this));
   UILayout::layout(middle, 0.5, 0.5, {-720, -405});
-  UILayout::layout(corner, 1, 0, {-99, 27});
-  UILayout::layout(txt_ver, 0, 1, {27, -43});
+  place();
   txt_ver->setText(MobileConfig::version());
 
   denglu1->zhanghao->setText(LocalValueUtil::getValue(typedName).s());
@@ -97,7 +97,13 @@ MLogin::MLogin(const Value& servers) : isPhone_(throughChannel()) {
   init();
 }
 
-void MLogin::place() { coverScreen(*ditu); }
+void MLogin::place() {
+  coverScreen(*ditu);
+  const double edge = 27, side = edge + sideInset();
+  UILayout::layout(corner, 1, 0, {-side - corner->width(), edge});
+  UILayout::layout(txt_ver, 0, 1, {0, -43});
+  for (UIBase3D* words : {txt_ver.get(), txt_serverOpen.get()}) words->setX(side);
+}
 
 // Whoever turns to something else, or comes back from the game, no longer waits for an answer.
 void MLogin::busy(bool waiting) {
