@@ -89,7 +89,8 @@ TEST(TextField, isCutWhereSmallLettersHaveNoRoom) {
     int seen;  // characters, with the dots
   } cases[] = {{"一二三四五六七八九十", false, 6},
                {"一二三四五六七八九十一二三四五六七八九十", true, 12},
-               {"一二三12345678", false, 4},
+               {"一二三12345678", false, 11},  // how much is read in any letters
+               {"一二三+123456一二三四五六七八九", false, 4},
                {"1234567890123456", false, 16}};
   for (const Case& c : cases) {
     auto text = field(c.text, 100, c.wraps);

@@ -28,10 +28,14 @@ bool closes(char32_t code) {
 bool opens(char32_t code) {
   return std::u32string_view(U"「『（《【〈〔“‘([{").find(code) != std::u32string_view::npos;
 }
+bool isDigit(char32_t code) { return code >= U'0' && code <= U'9'; }
 // A number stays whole, and so do two that are one: 38,28.
 bool goesOn(char32_t before, char32_t code) {
-  auto isDigit = [](char32_t one) { return one >= U'0' && one <= U'9'; };
   return isDigit(code) && (isDigit(before) || before == U',' || before == U'.');
+}
+// +12345, 12345/500, 8.5%, 120万
+bool isOfAmount(char32_t code) {
+  return isDigit(code) || std::u32string_view(U"+-/:.,%万亿").find(code) != std::u32string_view::npos;
 }
 }  // namespace
 
@@ -196,23 +200,26 @@ bool TextField::isTooLarge() const {
   return wordWrap_ ? textHeight_ > height_ + spare : textWidth_ > width_ + spare;
 }
 
-// It ends where there is room for the dots. A number is there as a whole: one that stands alone is set in
-// letters as small as it needs.
+// It ends where there is room for the dots. An amount is there as a whole: short words with one are set in
+// letters as small as they need.
 void TextField::cut() {
   constexpr double smallest = 0.4;
+  constexpr size_t few = 16;
+  const bool tells = characters_.size() <= few && std::ranges::any_of(characters_, isDigit, &Character::code);
   auto isOut = [this](const Spot& spot) {
     const Line& line = lines_[size_t(spot.line)];
     return wordWrap_ ? line.top + line.height > height_ : spot.x + spot.advance > width_;
   };
   auto isLast = [this](size_t end) {  // what stands before it, with the dots behind that
     const Spot& spot = spots_[end - 1];
-    return spot.x + spot.advance + characters_[end].size * shrink_ <= width_ &&
-           !goesOn(characters_[end - 1].code, characters_[end].code);
+    const char32_t last = characters_[end - 1].code;
+    return spot.x + spot.advance + characters_[end].size * shrink_ <= width_ && last != '\n' &&
+           !(isOfAmount(last) && isOfAmount(characters_[end].code));
   };
   size_t end = size_t(std::ranges::find_if(spots_, isOut) - spots_.begin());
   if (end == spots_.size()) return;  // an empty line
   while (end && !isLast(end)) --end;
-  if (!wordWrap_ && (!end || lines_.size() > 1))
+  if (!wordWrap_ && (!end || tells || lines_.size() > 1))
     return place(std::max(smallest, shrink_ * width_ / textWidth_));
   if (!end) return;
   const std::vector<Character> whole = characters_;
@@ -252,8 +259,9 @@ bool TextField::placeLetters() {
   auto beginsAt = [&](size_t next) {
     auto isFirst = [&](size_t at) { return !at || spots_[at - 1].line != spots_.back().line; };
     size_t at = next;
-    while (!isFirst(at) && (closes(characters_[at].code) || opens(characters_[at - 1].code) ||
-                            goesOn(characters_[at - 1].code, characters_[at].code) || isAlone(at)))
+    while (!isFirst(at) &&
+           (closes(characters_[at].code) || opens(characters_[at - 1].code) ||
+            goesOn(characters_[at - 1].code, characters_[at].code) || (!isTyped && isAlone(at))))
       --at;
     return isFirst(at) ? next : at;
   };

@@ -32,6 +32,7 @@ class TextField : public Node3D {
   double width() const { return width_; }  // the box that lines are aligned in and broken at
   double height() const { return height_; }
   void setSize(double width, double height);
+  bool isTyped = false;  // letters keep their places while somebody writes
   bool wordWrap() const { return wordWrap_; }
   void setWordWrap(bool wrap);
   // What is larger than the box is set in smaller letters, down to these. What is still too large ends with
