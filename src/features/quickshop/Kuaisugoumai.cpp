@@ -3,6 +3,7 @@
 
 #include "data/MoneyUtil.h"
 #include "data/table/ItemConst.h"
+#include "data/table/SceneConst.h"
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
 #include "game/ErrAlert.h"
@@ -67,8 +68,18 @@ class Kuaisugoumai : public SmallShop<kuaisugoumaiUI, kuaisugoumaiShop_listyUI> 
   void buy(const ShopVo& good) override { Shop::offer(good); }
 };
 
-// Flies to the town where those stand who sell everything.
+constexpr int slip = ItemConst::CHUANSONG_CID;
+bool hasSlip() { return ItemDataManager::getItemCntByItemCid(slip); }
+
+// Flies to the town where those stand who sell everything. It takes a slip; whoever has none is offered some.
 void visitKeeper() {
+  constexpr int heldBack = -3005;
+  if (SceneConst::holdsBack(own().sceneId)) return ErrAlert::AlertCode(heldBack);
+  if (!hasSlip()) {
+    for (const ShopVo& good : Shop::carried())
+      if (good.cid() == slip) return Shop::offer(good);
+    return;
+  }
   ask(100142).then(on([] {
     for (const char* window : {"suishen", "beibao"}) UIopenManager::closeDialog(window);
   }));
@@ -116,14 +127,10 @@ class SuishenshangdianView : public SmallShop<suishenshangdianUI, suishenshangdi
     if (MoneyUtil::haveMoenyByType(good.money, good.MoneyType)) Shop::buy(good);
   }
 
-  // It takes a slip; whoever has none is offered some of those that are sold here.
   void leave() {
-    constexpr int slip = ItemConst::CHUANSONG_CID;
-    if (ItemDataManager::getItemCntByItemCid(slip))
-      return MessageAlert::Instance().alertText(
-          ErrorUtil::get("quickshop.visit", Definitions::getItem(slip).name), {.ok = on<visitKeeper>()});
-    for (const ShopVo& good : Shop::carried())
-      if (good.cid() == slip) return Shop::offer(good);
+    if (!hasSlip() || SceneConst::holdsBack(own().sceneId)) return visitKeeper();
+    MessageAlert::Instance().alertText(ErrorUtil::get("quickshop.visit", Definitions::getItem(slip).name),
+                                       {.ok = on<visitKeeper>()});
   }
 
   void showTemporary() {
