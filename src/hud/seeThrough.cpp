@@ -2,6 +2,7 @@
 
 #include "ui/UIImage.h"
 #include "ui/stage/App.h"
+#include "widgets/CoolShade.h"
 #include "world/actor/ThingSprite.h"
 
 namespace {
@@ -17,13 +18,17 @@ Rect ownBody() {
 }
 
 bool hides(const UIBase3D& part, const Rect& body) {
-  const Point from = part.localToGlobal({}), to = part.localToGlobal({part.width(), part.height()});
+  const Rect seen = part.uirect.value_or(Rect{0, 0, part.width(), part.height()});
+  const Point from = part.localToGlobal({seen.x, seen.y}),
+              to = part.localToGlobal({seen.x + seen.width, seen.y + seen.height});
   return from.x < body.x + body.width && body.x < to.x && from.y < body.y + body.height && body.y < to.y;
 }
 
 // Some steps lead there.
 void cover(Node3D& node, float goal) {
-  if (auto picture = dynamic_cast<UIImage*>(&node)) picture->cover = (picture->cover + goal) / 2;
+  auto follow = [goal](float& cover) { cover = (cover + goal) / 2; };
+  if (auto picture = dynamic_cast<UIImage*>(&node)) follow(picture->cover);
+  if (auto shade = dynamic_cast<CoolShade*>(&node)) follow(shade->cover);
   for (const Ref<Node3D>& child : node.children()) cover(*child, goal);
 }
 

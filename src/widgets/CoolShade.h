@@ -13,6 +13,8 @@ class CoolShade : public UIBase3D {
 
   void follow(const std::string& id);  // "": nothing
 
+  float cover = 1;  // as UIImage has it
+
   void draw(QuadBatch& quads);  // for its material
 
  private:
