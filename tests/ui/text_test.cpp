@@ -37,6 +37,18 @@ TEST_F(Texts, aTapPutsTheCaretWhereItIs) {
   EXPECT_EQ(heard, "赤岚x江湖 x江湖 left");
 }
 
+TEST_F(Texts, lettersStayWhereTheyWereTyped) {
+  input->setMultiline(true);
+  input->UIBase3D::setSize(200, 300);
+  tap(150, 120);
+  input->type("雾");
+  for (int last = 0; last < 24; ++last) {
+    const Rect stood = input->nativeText->placeOf(last);
+    input->type("雾");
+    EXPECT_EQ(input->nativeText->placeOf(last), stood) << last;
+  }
+}
+
 TEST_F(Texts, theInputMethodShowsItsLettersBeforeItTypes) {
   tap(110, 120);
   input->compose("chi");
