@@ -183,8 +183,7 @@ struct Person : testing::Test {
     if (!there) return;
     looksAt(component);
     if (!there) return;
-    Point place = component.localToGlobal({component.width() / 2, component.height() / 2});
-    put(place);
+    put(middle(component));
     frames(3);
   }
   // Whoever is new has that level, no quests, and stands there.
