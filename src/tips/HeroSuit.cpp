@@ -5,6 +5,10 @@
 #include "data/table/Tables.h"
 #include "tips/TooTipsUtil.h"
 
+bool HeroSuit::holds(const PropsVO& item) {
+  return item.teshu == 1 && !dynamic_cast<const StrengthVO*>(&item);
+}
+
 int HeroSuit::levelOf(int part) {
   auto found = std::ranges::find_if(arrTejie, [=](const Part& it) { return it.id == part && it.lvl > 0; });
   return found == arrTejie.end() ? 0 : found->lvl;

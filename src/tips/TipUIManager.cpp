@@ -72,7 +72,7 @@ class TipView : public tipUI {
     auto* strong = dynamic_cast<const StrengthVO*>(&record);
     if (!props) return;
     int level = strong ? std::max(strong->reglvl(), 0) : 0;
-    if (props->teshu == 1 && !dynamic_cast<const StrengthVO*>(&*props)) return showSuit(*props);
+    if (HeroSuit::holds(*props)) return showSuit(*props);
     begin(record, props->name + (level ? fmt::format(" +{}", level) : ""), props->color);
     kind->setText(kindOf(*props));
     if (strong) showEquipment(*strong, rival);

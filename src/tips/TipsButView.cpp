@@ -18,6 +18,7 @@
 #include "item/ItemDataManager.h"
 #include "item/Skills.h"
 #include "item/UseItem.h"
+#include "tips/HeroSuit.h"
 #include "ui/stage/App.h"
 #include "widgets/Quantity.h"
 
@@ -128,7 +129,7 @@ const std::string& TipsButView::name(Deed deed) { return ErrorUtil::getArray("ti
 
 std::vector<TipsButView::Deed> TipsButView::offered(const PropsVO& item) {
   if (item.other || !ItemAt(item).item()) return {};  // another player's; a reward, something for sale
-  if (item.teshu == 1 && !dynamic_cast<const StrengthVO*>(&item)) return {};  // it belongs to the companion
+  if (HeroSuit::holds(item)) return {};               // it belongs to the companion
   bool inBag = Check(item.id, sBag), worn = Check(item.id, sBody);
   if (const Store* store = openStore()) {
     if (GetType(item.id) == sBag) return {CUNRU};

@@ -5,7 +5,6 @@
 #include "data/text/ErrorUtil.h"
 #include "data/time/DateUtil.h"
 #include "features/jieri/FeastView.h"
-#include "game/ErrAlert.h"
 #include "people/Rankings.h"
 #include "widgets/AwardsView.h"
 #include "widgets/Basebox.h"
@@ -47,11 +46,7 @@ class FeastAwards : public AwardsView {
 };
 
 struct JieRi_LeijiChongView : FeastAwards {
-  JieRi_LeijiChongView() : FeastAwards({.texts = "jieri.recharge", .recharge = true}) {
-    whileShown(EventControl::returnfuliawarddata, on(this, [this](int id, bool claimed) {
-                 if (id == activity() && claimed) ErrAlert::Alert("领取成功！");
-               }));
-  }
+  JieRi_LeijiChongView() : FeastAwards({.texts = "jieri.recharge", .recharge = true}) {}
   std::string clock() const override {
     if (!settings()["open"][0].i()) return "敬请期待";
     const std::vector<int>& states = Awards::getAwardData(activity());

@@ -69,17 +69,19 @@ class Kuaisugoumai : public SmallShop<kuaisugoumaiUI, kuaisugoumaiShop_listyUI> 
 };
 
 constexpr int slip = ItemConst::CHUANSONG_CID;
-bool hasSlip() { return ItemDataManager::getItemCntByItemCid(slip); }
 
-// Flies to the town where those stand who sell everything. It takes a slip; whoever has none is offered some.
-void visitKeeper() {
+// Home takes a slip. Whoever has none is offered some.
+bool mayLeave() {
   constexpr int heldBack = -3005;
-  if (SceneConst::holdsBack(own().sceneId)) return ErrAlert::AlertCode(heldBack);
-  if (!hasSlip()) {
-    for (const ShopVo& good : Shop::carried())
-      if (good.cid() == slip) return Shop::offer(good);
-    return;
-  }
+  if (SceneConst::holdsBack(own().sceneId)) return ErrAlert::AlertCode(heldBack), false;
+  if (ItemDataManager::getItemCntByItemCid(slip)) return true;
+  for (const ShopVo& good : Shop::carried())
+    if (good.cid() == slip) return Shop::offer(good), false;
+  return false;
+}
+// Flies to the town where those stand who sell everything.
+void visitKeeper() {
+  if (!mayLeave()) return;
   ask(100142).then(on([] {
     for (const char* window : {"suishen", "beibao"}) UIopenManager::closeDialog(window);
   }));
@@ -128,7 +130,7 @@ class SuishenshangdianView : public SmallShop<suishenshangdianUI, suishenshangdi
   }
 
   void leave() {
-    if (!hasSlip() || SceneConst::holdsBack(own().sceneId)) return visitKeeper();
+    if (!mayLeave()) return;
     MessageAlert::Instance().alertText(ErrorUtil::get("quickshop.visit", Definitions::getItem(slip).name),
                                        {.ok = on<visitKeeper>()});
   }
