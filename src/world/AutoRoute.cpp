@@ -73,7 +73,7 @@ void AutoRoute::go(const AutoRouteVO& target) {
   HookDataControl::stophook();
   Escort::rest();
   departs_ = false;
-  ThingSprite::current->player->leaveFriend();
+  player_.leaveFriend();
   lead(target);
 }
 
