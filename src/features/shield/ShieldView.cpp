@@ -103,7 +103,6 @@ class ShieldView : public hudunUI {
 
 const Feature feature =
     Feature().page<ShieldView>("juese", {.index = 2, .title = "shield.title"}).alias("hudun", "juese", 2);
-const EventNames names =
-    EventNames().does("upLvlShield", asksFor<>(101120)).also("updataCurrShield", shield_data);
+const EventNames names = EventNames().does("upLvlShield", asksFor<>(101120));
 
 }  // namespace
