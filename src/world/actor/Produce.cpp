@@ -1,5 +1,6 @@
 #include "world/actor/Produce.h"
 
+#include "data/table/AnCategory.h"
 #include "data/table/Tables.h"
 #include "engine/effect/EffectUtil.h"
 #include "ui/UIImage.h"
@@ -17,6 +18,8 @@ Produce::Produce(Ref<ThingData> given) : Thing(std::move(given)) {
     picture->setSize(size, size);
     picture->setScaleY(-2);  // it stands on the ground, which halves heights
     body->addeffect(picture);
+  } else {
+    body->part(MulitBody::BODY).setSourcedata(AnCategory::NPC, data->cid);
   }
   body->addeffect(EffectUtil::getEffect("wakuang"));
 }
