@@ -81,6 +81,8 @@ class MysteryControl : public BaseControl {
   int64_t asked_ = 0;  // the second of the last look that waits for its answer
 };
 
+enum Place { fashion = 4, mist };
+
 class ShangchengView : public shangchengUI {
  public:
   ShangchengView() {
@@ -104,7 +106,6 @@ class ShangchengView : public shangchengUI {
   }
 
  private:
-  enum Place { fashion = 4, mist };
   static constexpr int shops[] = {Shop::hot, Shop::supplies, Shop::bound, 5, 8};
 
   // Whoever leads to one good names it.
@@ -220,6 +221,7 @@ const Feature feature = Feature()
                                      .skin = "png.states.round-mall",
                                      .label = "商城",
                                      .window = "shangcheng",
+                                     .tab = fashion,
                                      .where = MenuButton::corner,
                                      .order = 1});
 
