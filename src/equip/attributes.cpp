@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "data/MoneyUtil.h"
 #include "data/text/ErrorUtil.h"
 #include "tips/TooTipsUtil.h"
 
@@ -25,7 +24,7 @@ Value plain(int place, int value) {
 // Of other players the server tells one value, and the bar is full.
 struct Bar {
   Bar(int now, int most)
-      : text(MoneyUtil::getMoneyShowStr(now) + (most > 0 ? "/" + MoneyUtil::getMoneyShowStr(most) : "")),
+      : text(std::to_string(now) + (most > 0 ? "/" + std::to_string(most) : "")),
         part(most > 0 ? std::clamp(double(now) / most, 0., 1.) : double(now > 0)) {}
   std::string text;
   double part;
