@@ -185,6 +185,7 @@ class TreasureView : public zhenbao_xinUI {
   void wake() {
     App::timer.clearTimer(on<&TreasureView::wake>(this));
     if (worn()) return;
+    App::sound(Soundconfig::gnopen);
     Treasures::tame(id(), on(this, [this] {
                       App::sound(Soundconfig::jihuo);
                       if (scene()) Flourish::play(*thing, Flourish::lit);
