@@ -157,7 +157,7 @@ const Feature feature =
     Feature()
         .window<ChengJiuView>(Chengjiu::window)
         .page<ChengJiupanelView>(Chengjiu::window, {Chengjiu::groups, "achievement.title"})
-        .button({.name = "btn_chengjiu",
+        .button({.name = "btn_cj",
                  .skin = "png.states.round-medal",
                  .label = "achievement.title",
                  .window = Chengjiu::window,
