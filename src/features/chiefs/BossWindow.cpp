@@ -246,7 +246,7 @@ class fightingBossView : public jizhanbossUI {
       if (size_t(index) >= places.size()) return;
       if (auto way = wayTo(chosen_, places[size_t(index)].scene))
         TaskUtil::flyByauto(way, way->thingId ? 1 : 0);
-      return close();
+      return;
     }
     if (!FubenDataControl::counts()) return;
     constexpr int tooYoung = 10133, notReborn = 100521, needsCard = 190017, rebirths = 1000;
