@@ -114,7 +114,7 @@ class NpcWakuangVipView : public hd_vipwakuangUI {
 
   void bagNew() {
     Value rows = Value::list();
-    for (const Value& ore : rules()["ores"])
+    for (int ore : Mine::kinds)
       rows.push(Value::object({{"ore", ore}, {"count", ItemDataManager::getItemCntByItemCid(ore)}}));
     ores->setArray(rows);
     bag->setText(std::to_string(Mine::freeCells()));
