@@ -191,6 +191,7 @@ class Hinfo : public hanghui_xinxiUI {
     writes_ = false;
     setInfo();
     SendEvent(s_myfamilyinfo);
+    SendEvent(S_getTongmengData);
   }
 
   // To those who want to join, or to the members.
