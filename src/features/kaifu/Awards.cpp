@@ -30,6 +30,7 @@ const Awards::Activity activities[] = {
                       .before = 1,
                       .window = halls,
                       .claim = Awards::Cells::asks,
+                      .fits = false,
                       .parts = 2,
                       .order = Awards::Cells::openFirst}}};
 

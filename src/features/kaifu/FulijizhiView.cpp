@@ -12,6 +12,7 @@ const Awards::Activity activity{{.id = exchange,
                                  .group = 2000,
                                  .window = "fuli,fulibaisong",
                                  .claim = Awards::Cells::trades,
+                                 .fits = false,
                                  .order = Awards::Cells::listed}};
 
 class FulijizhiView : public fuli_jiziUI {
