@@ -34,10 +34,6 @@ class FengceChong : public AwardsView {
       : AwardsView({.texts = texts, .activity = activity}), rows_(ErrorUtil::get(texts + ".rows")) {}
 
  private:
-  void appeared() override {
-    SendEvent(EventControl::sendawarddata, activity());
-    AwardsView::appeared();
-  }
   void say(Value& row) const override {
     const std::vector<std::string_view> needed = split(rows_, ",");
     AwardsView::say(row, std::string(needed[size_t(row["id"].i()) % needed.size()]));
