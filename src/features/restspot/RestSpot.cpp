@@ -31,8 +31,8 @@ class RestSpot : public BaseControl {
 void toTheFire(MenuParams& want) {
   constexpr int firstTown = 10100;
   want.type.clear();
-  for (auto [fire, row] : Definitions::getToast().items())
-    for (int scene : {own().sceneId, firstTown})
+  for (int scene : {own().sceneId, firstTown})
+    for (auto [fire, row] : Definitions::getToast().items())
       if (TaskUtil::Route way = TaskUtil::getAutoVoByid(scene, Value(fire).i())) return TaskUtil::walk(*way);
 }
 
