@@ -28,10 +28,7 @@ class OfferView : public Layout {
   }
 
  private:
-  void appeared() override {
-    refresh();
-    SendEvent(EventControl::s_activitydata);
-  }
+  void appeared() override { refresh(); }
   void refresh() {
     const ActivityVO* offer = this->offer();
     if (!offer) return;
