@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "base/Clock.h"
-#include "base/Config.h"
 #include "base/Log.h"
 #include "base/Text.h"
 #include "channel/Bug.h"
@@ -63,7 +62,6 @@ Value serversIn(const Value& answer) {
 
 GameLoader::GameLoader(BasicEngine3D& engine, Value parameters)
     : engine_(engine), parameters_(std::move(parameters)) {
-  Config::isJingJianBan = false;
   Engine3D::io.fetch = [](const std::string& url, IO::Fetched done) {
     auto told = on([url](int64_t bytes, int64_t expected) { Engine3D::io.received(url, bytes, expected); });
     VerLoader::load(url, std::move(done), told, VerLoader::usualTries - 1);  // the queue asks again itself
