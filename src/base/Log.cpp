@@ -53,6 +53,7 @@ void say(const Values& values) {
 }
 const Type& type = Type::add("Log")
                        .scripts()
+                       .setting("level", Log::level)
                        .method<&say<Log::Kind::log>>("log")
                        .method<&say<Log::Kind::warn>>("warn")
                        .method<&say<Log::Kind::error>>("error")
