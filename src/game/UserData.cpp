@@ -11,7 +11,6 @@
 #include "net/ConnectionManager.h"
 #include "net/ServerConfig.h"
 #include "net/SimpleMsg.h"
-#include "ui/stage/StageObj.h"
 
 UserData& UserData::getInstance() {
   static UserData instance;
@@ -99,9 +98,6 @@ bool AnUtil::parsePlayerData(PlayerData& data, ByteView record) {
   own.wallow = ServerConfig::cm != 1;
   return true;
 }
-
-bool isLongScreen() { return StageObj::startWidth / StageObj::startHeight > 16.0 / 9; }
-int longScreemOffset() { return StageObj::startWidth / StageObj::startHeight >= 2.1 ? 100 : 65; }
 
 // For scripts. The records of actors are those of data/record.
 static const Type& type =

@@ -42,7 +42,3 @@ namespace AnUtil {
 bool parsePlayerData(PlayerData& data, ByteView record);
 double getMaxExp(int lvl);  // what fills the bar of experience at that level; 0 when the tables do not say
 }  // namespace AnUtil
-
-// On screens wider than 16:9 the frame of play keeps this far from the sides.
-bool isLongScreen();
-int longScreemOffset();
