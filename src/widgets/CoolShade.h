@@ -13,8 +13,6 @@ class CoolShade : public UIBase3D {
 
   void follow(const std::string& id);  // "": nothing
 
-  float cover = 1;  // as UIImage has it
-
   void draw(QuadBatch& quads);  // for its material
 
  private:
