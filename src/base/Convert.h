@@ -117,10 +117,6 @@ struct Conversion<ByteView> {
   }
   static Value to(ByteView bytes) { return Bytes(bytes.begin(), bytes.end()); }
 };
-template <>
-struct Conversion<Bytes> {
-  static Bytes from(const Value& value) { return {value.bytes().begin(), value.bytes().end()}; }
-};
 
 template <class T>
 struct Conversion<std::vector<T>> {

@@ -26,11 +26,6 @@ class LoaderManager : public Counted {
   // `isCacheContent` keeps the content for later requests, and for getResLoaded().
   void load(const std::string& url, Kind kind, Complete complete, Progress progress = {}, Error error = {},
             bool isCacheContent = false);
-  template <Kind kind>
-  void loadAs(const std::string& url, Complete complete, Progress progress, Error error,
-              bool isCacheContent) {
-    load(url, kind, std::move(complete), std::move(progress), std::move(error), isCacheContent);
-  }
   // Several as one: each is a URL, or has `url`, `type` and `size`. Complete when none is on its way any
   // more.
   void loadAssets(const Value& items, Handler<> complete, Progress progress = {}, Error error = {},
