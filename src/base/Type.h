@@ -76,7 +76,7 @@ class Type {
   template <auto Field>  // a callback, which a script may take over with a function of its own
   Type& handler(std::string_view name) {
     using T = typename Read<decltype(Field)>::Class;
-    return member(name, {{},
+    return member(name, {[](Counted* o) { return toValue(theObject<T>(o).*Field); },
                          [](Counted* o, const Value& v) {
                            theObject<T>(o).*Field = fromValue<typename Read<decltype(Field)>::Result>(v);
                          },
