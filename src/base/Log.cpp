@@ -43,21 +43,6 @@ std::string origin(const std::source_location& where) {
   return text;
 }
 
-// For scripts, whose lines have no place in the program.
-template <Log::Kind kind, bool stack = false>
-void say(const Values& values) {
-  std::string line;
-  for (const Value& value : values) line.append(line.empty() ? "script: " : ",").append(value.s());
-  if (stack) line += "\n" + Log::callStack();
-  if (kind != Log::Kind::log || stack || Log::level >= 1) Log::write(kind, line, {});
-}
-const Type& type = Type::add("Log")
-                       .scripts()
-                       .setting("level", Log::level)
-                       .method<&say<Log::Kind::log>>("log")
-                       .method<&say<Log::Kind::warn>>("warn")
-                       .method<&say<Log::Kind::error>>("error")
-                       .method<&say<Log::Kind::log, true>>("debug");
 const Type& ids = Type::add("ID").scripts().method<&ID::getID>("getID");
 
 }  // namespace

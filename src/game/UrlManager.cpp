@@ -6,6 +6,7 @@
 #include "base/Text.h"
 #include "base/Type.h"
 #include "data/table/AnCategory.h"
+#include "data/table/AnConst.h"
 #include "data/table/Definitions.h"
 #include "data/table/ItemConst.h"
 #include "net/ServerConfig.h"
