@@ -17,23 +17,20 @@ class ErrAlert : public Box {
   static void alertLanguage(const TableKey& key) { AlertCode(key); }
   // In the middle of the screen, since a keyboard may cover what lies below: for windows where one types. A
   // tap goes where the text leads, see TaskUtil.
-  static void showSmallMessage(const std::string& text, double seconds = usual);
-
-  // One of its own, for whoever takes it away again: make<ErrAlert>(true, 0)->add(text).
-  explicit ErrAlert(bool inMiddle = false, double seconds = usual) : inMiddle_(inMiddle), seconds_(seconds) {}
-  void add(const std::string& text);
+  static void showSmallMessage(const std::string& text) { message(text); }
+  // The same for as long as one likes; for no seconds until whoever gets it removes it.
+  static Ref<UIBase3D> message(const std::string& text, double seconds = 2);
 
   inline static std::string lastStr;  // the last text that was shown; once more within two seconds it is not
 
+  explicit ErrAlert(bool inMiddle = false) : inMiddle_(inMiddle) {}
   void setScene(Scene3D* scene) override;
 
  private:
-  static constexpr double usual = 2;
-
+  UIBase3D* add(const std::string& text);
   void place();
   void fade();
 
   const bool inMiddle_;
-  const double seconds_;   // that a line stays; 0: until it is removed
   Weak<UIBase3D> fading_;  // the oldest line, waiting to fade or fading
 };

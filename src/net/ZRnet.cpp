@@ -7,6 +7,7 @@
 #include "base/Config.h"
 #include "base/Log.h"
 #include "base/Loop.h"
+#include "data/text/ErrorUtil.h"
 #include "data/text/ServerName.h"
 #include "data/time/ServerClock.h"
 #include "net/MobileConfig.h"
@@ -271,14 +272,16 @@ void ZRnet::deleteRole(int index) {
 }
 
 void ZRnet::deleted(SimpleMsg& m) {
-  if (!m.ok()) return SendEvent(EventControl::DELE_ROLE_BACK, -1, m.ErrorCode());
+  if (!m.ok())
+    return SendEvent(EventControl::DELE_ROLE_BACK,
+                     EventControl::RoleDeletion{.str = ErrorUtil::get(m.ErrorCode())});
   const int index = std::exchange(deleting_, -1);
   if (index < 0) return;
   if (index < int(roles_.size())) {  // else the list has come anew, without him
     roles_.erase(roles_.begin() + index);
     events.SendEvent(RET_ROLE_LIST);
   }
-  SendEvent(EventControl::DELE_ROLE_BACK, index, 0);
+  SendEvent(EventControl::DELE_ROLE_BACK, EventControl::RoleDeletion{.str = "删除角色成功!", .index = index});
 }
 
 void ZRnet::selectRole(int index) {

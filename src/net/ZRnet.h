@@ -7,8 +7,12 @@
 
 namespace EventControl {
 inline constexpr Event<int> gamePing{"gamePing"};  // milliseconds until the gate answered
-// A character is gone: its index in the list and 0, or -1 and the error code.
-inline constexpr Event<int, int> DELE_ROLE_BACK{"DELE_ROLE_BACK"};
+struct RoleDeletion {
+  std::string str;           // what came of it
+  std::optional<int> index;  // who is gone from the list
+  static constexpr auto fields() { return fieldsOf<&RoleDeletion::str, &RoleDeletion::index>(); }
+};
+inline constexpr Event<RoleDeletion> DELE_ROLE_BACK{"DELE_ROLE_BACK"};
 }  // namespace EventControl
 
 // Signs the player in: login server, gate, characters, line, and the chosen character's data. Each step is

@@ -52,7 +52,7 @@ TEST_F(Alerts, noticesFloatOneAfterTheOther) {
 
 TEST_F(Alerts, aMessageLeadsWhereItsTextDoesAndStaysAsLongAsItShall) {
   Opened opened;
-  ErrAlert::showSmallMessage("go <mb>bag,there,1</mb>", 5);
+  ErrAlert::message("go <mb>bag,there,1</mb>", 5);
   pass(4000);
   Box& top = App::dialog->getTopBox();
   ASSERT_EQ(lines(), 1);
@@ -61,11 +61,15 @@ TEST_F(Alerts, aMessageLeadsWhereItsTextDoesAndStaysAsLongAsItShall) {
   pass(2000);
   EXPECT_EQ(top.numChildren(), 0);
 
-  auto message = make<ErrAlert>(true, 0);
-  message->add("wait");
+  const Ref<UIBase3D> waits = ErrAlert::message("wait", 0);
+  ErrAlert::message("a word", 1);
+  const Ref<UIBase3D> sentence = ErrAlert::message("a sentence", 3);
+  EXPECT_GT(sentence->y(), waits->y());
+  pass(2000);
+  EXPECT_EQ(lines(), 2);
   pass(60'000);
   EXPECT_EQ(lines(), 1);
-  message->removeSelf();
+  waits->removeSelf();
 }
 
 // Also those that float already when somebody begins to speak.

@@ -134,9 +134,9 @@ void XuanJueOrChuangJueView::eraseNext() {
 }
 
 // The shorter list has already come.
-void XuanJueOrChuangJueView::erased(int index, int code) {
+void XuanJueOrChuangJueView::erased(const EventControl::RoleDeletion& what) {
   if (!doomed_.empty()) doomed_.erase(doomed_.begin());
-  ask(index < 0 ? ErrorUtil::get(code) : ErrorUtil::get("role.deleted"), {});
+  ask(what.str, {});
   if (!doomed_.empty()) eraseNext();
 }
 

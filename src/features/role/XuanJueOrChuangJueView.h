@@ -26,7 +26,7 @@ class XuanJueOrChuangJueView : public Box {
   void askRestore();
   void erase(Int64 role);
   void eraseNext();
-  void erased(int index, int code);
+  void erased(const EventControl::RoleDeletion& what);
 
   void create();
   void showCallings();

@@ -16,8 +16,9 @@ class UIMouseMgr : public Counted {
   // Also carries the requests to show and hide tips.
   inline static EventBus stage;
 
+  static constexpr int mouse = 0;  // the finger that moves without being down: it rests on things
+
   // From the window, in pixels.
-  static constexpr int mouse = 0;  // the one that moves without being down: it rests on things
   void begin(int touch, double screenX, double screenY);
   void move(int touch, double screenX, double screenY);
   void end(int touch, double screenX, double screenY);
