@@ -73,6 +73,8 @@ std::string MoneyUtil::showMoneyIcon(int kind) {
     case Money: return "png.comp.coin";
     case AllMoney:
     case MoneyBind: return "png.comp.coin-bound";
+    case JIFEN: return "png.comp.mist-drop";
+    case Gongxian: return "png.states.round-banner";
     default: return "png.comp.yuanbao";
   }
 }
