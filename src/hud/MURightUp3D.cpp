@@ -193,6 +193,7 @@ const EventNames names = [] {
                                if (isPlaced(row, name)) say(name, true);
                              })
                        .does("removeyoushangbut", [](const std::string& name) { say(name, false); })
+                       .does("upjincaihuodong", [](bool there) { say("btn_haoli", there); })
                        .also("youshangvis", EventControl::MObileHideRightUp)
                        .also("youshangfenye", EventControl::MObileHideRightUp);
   for (const char* some : {"youshangrequest", "youshanglevelup", "setSufften", "upDateGuozhanBut"})
