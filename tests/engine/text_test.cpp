@@ -110,13 +110,16 @@ TEST(TextField, isCutWhereSmallLettersHaveNoRoom) {
 TEST(TextField, marksStayWithTheirWords) {
   struct Case {
     const char *text, *lines;
+    double width = 64;
   };
-  for (auto [text, lines] : {Case{"一二三四五", "一二三|四五"}, Case{"一二三，四五六", "一二|三，四|五六"},
-                             Case{"一二三四。", "一二|三四。"}, Case{"一二（三）四", "一二|（三）|四"},
-                             Case{"一二三。」四", "一二|三。」|四"}, Case{"一二三\n，四", "一二三\n|，四"},
-                             Case{"。。。。。", "。。。|。。"}, Case{"一二《《三", "一二|《《三"},
-                             Case{"一二38,28", "一二|38,28"}}) {
-    auto shown = field(text, 64, true);
+  for (auto [text, lines, width] :
+       {Case{"一二三四五", "一二三|四五"}, Case{"一二三，四五六", "一二|三，四|五六"},
+        Case{"一二三四。", "一二|三四。"}, Case{"一二（三）四", "一二|（三）|四"},
+        Case{"一二三。」四", "一二|三。」|四"}, Case{"一二三\n，四", "一二三\n|，四"},
+        Case{"。。。。。", "。。。|。。"}, Case{"一二《《三", "一二|《《三"}, Case{"一二38,28", "一二|38,28"},
+        Case{"一二，", "一|二，", 44}, Case{"《一。」", "《|一。|」", 44}, Case{"一，", "一|，", 24},
+        Case{"123。", "12|3。", 44}}) {
+    auto shown = field(text, width, true);
     std::string seen, rest = shown->text();
     std::string_view left = rest;
     for (int i = 0; !left.empty(); ++i) {

@@ -259,15 +259,21 @@ bool TextField::placeLetters(bool draws) {
       letters += !closes(characters_[at].code);
     return letters < 2;
   };
-  // The line is full before that character: where the next one begins. Nothing but marks is broken anywhere.
+  // The line is full before that character: where the next one begins. Where a narrow box cannot have all of
+  // it, what matters most is that no mark closes something there. Nothing but marks is broken anywhere.
   auto beginsAt = [&](size_t next) {
     auto isFirst = [&](size_t at) { return !at || spots_[at - 1].line != spots_.back().line; };
-    size_t at = next;
-    while (!isFirst(at) &&
-           (closes(characters_[at].code) || opens(characters_[at - 1].code) ||
-            goesOn(characters_[at - 1].code, characters_[at].code) || (!isTyped && isAlone(at))))
-      --at;
-    return isFirst(at) ? next : at;
+    auto isPoor = [&](size_t at, int wishes) {
+      const char32_t before = characters_[at - 1].code, code = characters_[at].code;
+      return closes(code) || (wishes > 0 && opens(before)) || (wishes > 1 && goesOn(before, code)) ||
+             (wishes > 2 && !isTyped && isAlone(at));
+    };
+    for (int wishes = 3; wishes >= 0; --wishes) {
+      size_t at = next;
+      while (!isFirst(at) && isPoor(at, wishes)) --at;
+      if (!isFirst(at)) return at;
+    }
+    return next;
   };
   // Those from there on go down with it, and are placed there.
   auto takeDown = [&](size_t first) {
