@@ -6,7 +6,6 @@
 #include "data/table/Definitions.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
-#include "hud/sideInset.h"
 #include "ui/stage/App.h"
 #include "world/hook/HookDataControl.h"
 #include "world/map/MapSprite.h"
@@ -39,7 +38,7 @@ GamePidView::GamePidView() {
 void GamePidView::restPos() {
   touch_ = nobody;
   rootui->setAlpha(restAlpha);
-  rootui->setPosition(restX + sideInset(), StageObj::stageHeight() - restBottom);
+  rootui->setPosition(restX + StageObj::notch(), StageObj::stageHeight() - restBottom);
   push({});
 }
 

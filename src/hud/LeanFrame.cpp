@@ -9,7 +9,6 @@
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
-#include "hud/sideInset.h"
 #include "layout/jingjianUI.h"
 #include "people/Asked.h"
 #include "platform/TouchTime.h"
@@ -119,7 +118,7 @@ class LeanFrame : public UI3D {
     bool free;  // neither on a control nor where the thumbs are
   };
 
-  void place() { rootui->setPosition(14 + sideInset(), 154); }  // where the quests were
+  void place() { rootui->setPosition(14 + StageObj::notch(), 154); }  // where the quests were
 
   void changed(bool little) {
     if (std::exchange(little_, little) == little) return;
@@ -132,7 +131,7 @@ class LeanFrame : public UI3D {
 
   void begin(const PointerEvent& finger) {
     constexpr double thumbs = 470;
-    double side = std::min(finger.x, StageObj::stageWidth() - finger.x) - sideInset();
+    double side = std::min(finger.x, StageObj::stageWidth() - finger.x) - StageObj::notch();
     bool thumb = side < thumbs && finger.y > StageObj::stageHeight() - thumbs;
     Point at{finger.x, finger.y};
     fingers_[finger.touch] = {at, at, TouchTime::now(), !finger.hit && !thumb};

@@ -7,7 +7,6 @@
 #include "game/Feature.h"
 #include "game/RedDot.h"
 #include "game/UrlManager.h"
-#include "hud/sideInset.h"
 #include "item/PlayerProControl.h"
 #include "ui/stage/App.h"
 #include "widgets/foldsBeside.h"
@@ -93,7 +92,7 @@ MRoleView3D::MRoleView3D() : PKmoshi_(make<Tab>()) {
   addToStage();
 }
 
-void MRoleView3D::place() { rootui->setX(sideInset()); }
+void MRoleView3D::place() { rootui->setX(StageObj::notch()); }
 
 void MRoleView3D::refresh() {
   view_->txt_name->setText(own().nickname());

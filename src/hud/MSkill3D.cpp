@@ -11,7 +11,6 @@
 #include "hud/MSkillItem3D.h"
 #include "hud/MZhuKong3D.h"
 #include "hud/seeThrough.h"
-#include "hud/sideInset.h"
 #include "item/Skills.h"
 #include "layout/mobileSkillUI.h"
 #include "net/LocalValueUtil.h"
@@ -93,7 +92,7 @@ class MSkill3D : public UI3D {
 
   void place() {
     constexpr double side = 460;
-    chuX_ = StageObj::stageWidth() - side - sideInset();
+    chuX_ = StageObj::stageWidth() - side - StageObj::notch();
     rootui->setPosition(chuX_, StageObj::stageHeight() - side);
     if (rootui->visible()) setSkillVisible(true);
   }

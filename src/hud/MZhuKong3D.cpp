@@ -7,7 +7,6 @@
 #include "game/RedDot.h"
 #include "game/UserData.h"
 #include "hud/seeThrough.h"
-#include "hud/sideInset.h"
 #include "people/Asked.h"
 #include "people/Team.h"
 #include "quest/TaskDataManager.h"
@@ -75,7 +74,7 @@ MZhuKong3D::MZhuKong3D() {
 }
 
 void MZhuKong3D::place() {
-  rootui->setPosition(StageObj::stageWidth() - size - edge - sideInset(),
+  rootui->setPosition(StageObj::stageWidth() - size - edge - StageObj::notch(),
                       StageObj::stageHeight() - aboveEdge);
 }
 

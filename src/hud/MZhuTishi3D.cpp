@@ -4,7 +4,6 @@
 
 #include "game/Feature.h"
 #include "hud/seeThrough.h"
-#include "hud/sideInset.h"
 #include "ui/UIButton.h"
 #include "ui/stage/App.h"
 
@@ -60,7 +59,7 @@ class MZhuTishi3D : public UI3D {
   }
   void place() {
     shown = int(icons_.size());
-    rootui->setPosition(left + sideInset(), StageObj::stageHeight() - aboveEdge);
+    rootui->setPosition(left + StageObj::notch(), StageObj::stageHeight() - aboveEdge);
     for (int i = 0; i < int(icons_.size()); ++i) {
       UIButton& button = *icons_[size_t(i)].button;
       const Point to{apart * (i % inRow), -apart * (i / inRow)};

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "hud/Turns.h"
-#include "hud/sideInset.h"
 #include "people/Asked.h"
 #include "ui/stage/App.h"
 
@@ -52,6 +51,6 @@ void Offer::next() {
 
 void Offer::place() {
   constexpr double skills = 336, aboveEdge = 140;  // beside them, above the notices
-  setPosition(StageObj::stageWidth() - skills - sideInset() - width(),
+  setPosition(StageObj::stageWidth() - skills - StageObj::notch() - width(),
               StageObj::stageHeight() - aboveEdge - height());
 }

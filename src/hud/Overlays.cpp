@@ -5,7 +5,6 @@
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
-#include "hud/sideInset.h"
 #include "ui/stage/App.h"
 
 namespace {
@@ -47,7 +46,7 @@ class Overlay : public UI3D {
   // The right edge of a prompt: beside the buttons that are there at this height.
   double besideButtons(double top, double bottom) const {
     constexpr double apart = 10, edge = 14;
-    double right = StageObj::stageWidth() - edge - sideInset();
+    double right = StageObj::stageWidth() - edge - StageObj::notch();
     const double half = StageObj::stageWidth() / 2;
     for (const Rect& part : buttons_)
       if (part.x > half && part.y < bottom && part.y + part.height > top)

@@ -3,7 +3,6 @@
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "hud/MZhuKong3D.h"
-#include "hud/sideInset.h"
 #include "layout/fujinwanjiaUI.h"
 #include "ui/UIButton.h"
 #include "ui/stage/App.h"
@@ -40,7 +39,8 @@ class UserListView : public UI3D {
 
   void place() {
     constexpr double edge = 174, aboveEdge = 436;
-    rootui->setPosition(StageObj::stageWidth() - edge - sideInset(), StageObj::stageHeight() - aboveEdge);
+    rootui->setPosition(StageObj::stageWidth() - edge - StageObj::notch(),
+                        StageObj::stageHeight() - aboveEdge);
   }
 
   bool refresh() {

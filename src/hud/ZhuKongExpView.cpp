@@ -8,7 +8,6 @@
 #include "data/text/ColorUtil.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
-#include "hud/sideInset.h"
 #include "ui/Tween.h"
 #include "ui/stage/App.h"
 #include "world/actor/Player.h"
@@ -63,7 +62,8 @@ void ZhuKongExpView::playerexpchange() {
                                 : fmt::format("{}", has));
   // It stands in the end of the bar, which is higher there.
   constexpr double high = 26, around = 12;
-  const double wide = expLabel_->textWidth() + 2 * around, left = StageObj::stageWidth() - wide - sideInset();
+  const double wide = expLabel_->textWidth() + 2 * around,
+               left = StageObj::stageWidth() - wide - StageObj::notch();
   end_->setPosition(left, height - high);
   end_->setSize(StageObj::stageWidth() - left, high);
   expLabel_->setPosition(left + around, height - high);

@@ -9,7 +9,6 @@
 #include "game/RedDot.h"
 #include "game/SystemMagess.h"
 #include "hud/MenuButtons.h"
-#include "hud/sideInset.h"
 #include "item/PlayerProControl.h"
 #include "item/Skills.h"
 #include "layout/boss_xuetiaoUI.h"
@@ -130,7 +129,7 @@ struct WholeFrame : testing::TestWithParam<Point>, Screen {
     std::vector<Piece> all;
     for (const auto& part : UI3D::wrapperMainui->children()) collect(*part, nullptr, all);
     EXPECT_GT(all.size(), 20u);
-    double side = sideInset(), wide = StageObj::stageWidth(), high = StageObj::stageHeight();
+    double side = StageObj::notch(), wide = StageObj::stageWidth(), high = StageObj::stageHeight();
     Rect middle{wide / 2 - 130, high * 0.3, 260, high * 0.7 - 44};  // where the own character can be
     for (size_t i = 0; i < all.size(); ++i) {
       const Piece& a = all[i];

@@ -6,7 +6,6 @@
 #include "game/Feature.h"
 #include "game/UserData.h"
 #include "hud/seeThrough.h"
-#include "hud/sideInset.h"
 #include "layout/liaotian_xiaUI.h"
 #include "ui/stage/App.h"
 #include "widgets/foldsBeside.h"
@@ -69,7 +68,7 @@ class MMenuLiaoTian3D : public UI3D {
  private:
   void place() {
     constexpr double side = 14, aboveEdge = 22;
-    view_->setPosition(side + sideInset(), StageObj::stageHeight() - view_->height() - aboveEdge);
+    view_->setPosition(side + StageObj::notch(), StageObj::stageHeight() - view_->height() - aboveEdge);
   }
 
   void turnList() { view_->list->setVisible(!view_->list->visible()); }

@@ -4,7 +4,6 @@
 #include "data/time/DateUtil.h"
 #include "data/time/ServerClock.h"
 #include "game/Feature.h"
-#include "hud/sideInset.h"
 #include "item/Hero.h"
 #include "layout/yingxiong_xingxiUI.h"
 #include "ui/stage/App.h"
@@ -41,7 +40,7 @@ class ZuoshangHeroView : public UI3D {
  private:
   void place() {
     constexpr double left = 480, top = 14;  // beside the own face and whom it fights
-    view_->setPosition(left + sideInset(), top);
+    view_->setPosition(left + StageObj::notch(), top);
   }
 
   void refresh() {

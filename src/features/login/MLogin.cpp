@@ -15,7 +15,6 @@
 #include "game/MessageAlert.h"
 #include "game/NewSoundControl.h"
 #include "game/UrlManager.h"
-#include "hud/sideInset.h"
 #include "loader/Mloading.h"
 #include "net/LocalValueUtil.h"
 #include "net/MobileConfig.h"
@@ -99,7 +98,7 @@ MLogin::MLogin(const Value& servers) : isPhone_(throughChannel()) {
 
 void MLogin::place() {
   coverScreen(*ditu);
-  const double edge = 27, side = edge + sideInset();
+  const double edge = 27, side = edge + StageObj::notch();
   UILayout::layout(corner, 1, 0, {-side - corner->width(), edge});
   UILayout::layout(txt_ver, 0, 1, {0, -43});
   for (UIBase3D* words : {txt_ver.get(), txt_serverOpen.get()}) words->setX(side);

@@ -9,10 +9,10 @@
 #include "game/UserData.h"
 #include "game/ZeroClear.h"
 #include "hud/SceneTracker.h"
-#include "hud/sideInset.h"
 #include "item/ItemDataManager.h"
 #include "layout/hd_vipwakuangUI.h"
 #include "layout/hd_wakuangUI.h"
+#include "ui/stage/StageObj.h"
 #include "world/actor/PlayerClick.h"
 #include "world/map/MapSprite.h"
 
@@ -106,7 +106,7 @@ class NpcWakuangVipView : public hd_vipwakuangUI {
   void vanished() override { left_->stop(); }
   void place() override {  // in nobody's way
     hd_vipwakuangUI::place();
-    setPosition(14 + sideInset(), 112);
+    setPosition(14 + StageObj::notch(), 112);
   }
 
   void bagNew() {

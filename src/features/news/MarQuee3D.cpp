@@ -6,7 +6,6 @@
 #include "game/GlobalVar.h"
 #include "game/ScenceLoading.h"
 #include "hud/Turns.h"
-#include "hud/sideInset.h"
 #include "ui/stage/App.h"
 
 namespace {
@@ -21,7 +20,7 @@ std::deque<Line>& lines = GlobalVar::fresh<std::deque<Line>>();  // the first on
 
 void MarQuee3D::place(UIBase3D& strip) {
   constexpr double left = 488, top = 189;
-  strip.setPosition(left + sideInset(), top);
+  strip.setPosition(left + StageObj::notch(), top);
 }
 
 MarQuee3D::MarQuee3D(double width, double height) {

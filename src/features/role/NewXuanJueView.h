@@ -25,6 +25,8 @@ class NewXuanJueView : public dialog_chr_leftUI {
 
   void isEnterCDState(bool start);  // the countdown of the chosen one
 
+  static double fromSides();  // so far all of it keeps from them, also where nothing could hide it
+
   void setScene(Scene3D* scene) override;
 
  private:

@@ -4,8 +4,8 @@
 #include "data/time/NextActivity.h"
 #include "features/schedule/Schedule.h"
 #include "game/common.h"
-#include "hud/sideInset.h"
 #include "layout/ActTipsUI.h"
+#include "ui/stage/StageObj.h"
 #include "world/map/SceneKind.h"
 
 namespace {
@@ -30,7 +30,7 @@ class ActTips : public UI3D {
   void place() {
     // Beside the buttons of the bag and the team.
     constexpr double edge = 420, top = 200;
-    view_->setPosition(StageObj::stageWidth() - edge - sideInset(), top);
+    view_->setPosition(StageObj::stageWidth() - edge - StageObj::notch(), top);
   }
 
   // Nobody is called out of a place that no way leaves, nor to where he is.

@@ -10,7 +10,6 @@
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "hud/map/MapPicture.h"
-#include "hud/sideInset.h"
 #include "layout/xiaodituUI.h"
 #include "net/SceneLine.h"
 #include "net/ZRnet.h"
@@ -64,7 +63,7 @@ class MinMap3d : public UI3D {
 
   void place() {
     constexpr double edge = 10;
-    rootui->setPosition(StageObj::stageWidth() - view_->width() - edge - sideInset(), edge);
+    rootui->setPosition(StageObj::stageWidth() - view_->width() - edge - StageObj::notch(), edge);
   }
 
   void changeID(int scene) {
