@@ -442,7 +442,8 @@ TEST_F(Dungeons, knowTheBattleOnArrival) {
   }
 }
 
-// A quest leads there in five seconds, or at once; not whoever opens something else.
+// A quest leads there in five seconds, or at once; not whoever opens something else. One of those who offer
+// it has a text for the place.
 TEST_F(Dungeons, ofTheStoryAreEnteredByThemselves) {
   std::string entered;
   realm->on(102101, [&](Guest&, SimpleMsg& m) { entered += std::to_string(m.readInt()) + " "; });
@@ -454,14 +455,19 @@ TEST_F(Dungeons, ofTheStoryAreEnteredByThemselves) {
   auto prompt = [] {
     return dynamic_cast<tishi_cangyanUI*>(View::shown(tishi_cangyanUI::path, *UI3D::wrapperRoot));
   };
-  auto talk = [&](int quest) {
+  constexpr int usual = 360, hasWords = 361;
+  auto talk = [&](int quest, int type = usual) {
     TaskDataManager::setTaskdata({TaskTrackItemVO(quest, TaskConfig::ACCEPTED)});
-    Feature::talk(360, 800500001);
+    Feature::talk(type, 800500001);
   };
   talk(100000092);
   EXPECT_FALSE(prompt());
-  talk(100000091);
+  ErrorUtil::init(bytesOf("20700=名单上还有你"));
+  talk(100000091, hasWords);
   ASSERT_TRUE(prompt());
+  EXPECT_EQ(prompt()->wenzi->text(), "名单上还有你");
+  talk(100000091);
+  EXPECT_NE(prompt()->wenzi->text(), "名单上还有你");
   EXPECT_EQ(prompt()->lab_daojishi->text(), "5");
   UIopenManager::Open({"beibao"});
   Clock::advance(6000);
