@@ -1,5 +1,6 @@
 #include <optional>
 #include <utility>
+
 #include "data/ItemUtil.h"
 #include "data/TaskUtil.h"
 #include "data/table/Tables.h"
