@@ -398,6 +398,18 @@ TEST_F(Dungeons, keepWhatAWatchHasBrought) {
   EXPECT_TRUE(soon([&] { return asked == lamps - 1; }));
 }
 
+// Tables tell how many thieves of a kind come in a wave, or list each of them.
+TEST_F(Dungeons, countTheThievesWhoGotAway) {
+  constexpr int lamps = 20901;
+  Definitions::addAll(*readJson(R"({"wave": [{"monsters": [500500002, 500500002]},
+                                             {"monsters": {"500500021": 3}}]})"),
+                      "tafang");
+  in<renwuyindao_fengmodaUI>(lamps);
+  realm->player(int64_t(own().id.value()))->push(801016, 1, 5368, 0);
+  ASSERT_TRUE(soon([] { return sheet(); }));
+  EXPECT_EQ(sheet()->text->text(), ErrorUtil::get("lamps.result", 1, 4));
+}
+
 // The server tells of a battle while the way there is still loading; the next one begins with nothing.
 TEST_F(Dungeons, knowTheBattleOnArrival) {
   constexpr int camps = 34000, town = 10100;
