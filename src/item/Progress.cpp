@@ -4,6 +4,7 @@
 
 #include "base/Type.h"
 #include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
 #include "data/time/DateUtil.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
@@ -134,6 +135,14 @@ const Feature feature = Feature().data<ProgressControl>(Feature::state);
 const EventNames names = EventNames().also("updataCurrShieldExp", shield_data);
 
 }  // namespace
+
+std::string Progress::nameOf(const Value& card) {
+  if (card.none() || card.has("name")) return card["name"].s();
+  const Value& all = Definitions::getVIP("vip_month");
+  const std::vector<std::string>& usual = ErrorUtil::getArray("item.cards");
+  const auto place = size_t(std::ranges::find(all, card) - all.begin());
+  return place < usual.size() ? usual[place] : "";
+}
 
 int Progress::paidRank() {
   if (!own().vipLeftTime) return own().vip;

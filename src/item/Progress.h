@@ -44,6 +44,7 @@ struct Card {
 };
 inline Told<std::vector<Card>>& cards =  // those that were ever bought
     GlobalVar::fresh(Told<std::vector<Card>>(EventControl::updateTeQuanData, Telling::today));
+std::string nameOf(const Value& card);  // a row of "vip_month", which need not tell it
 
 struct Vip {
   int recharged = 0;

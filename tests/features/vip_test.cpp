@@ -1,3 +1,5 @@
+#include "data/table/Tables.h"
+#include "format/Json.h"
 #include "game/MessageAlert.h"
 #include "item/Owner.h"
 #include "item/Progress.h"
@@ -70,6 +72,15 @@ TEST_F(Patron, readsWhyALentRankHasNoGifts) {
     pass(2100);
     EXPECT_TRUE(UIopenManager::isOpen("ChongZhiTiShi")) << row;  // the way there, also the second time
   }
+}
+
+TEST_F(Patron, readsTheNamesOfCardsWhateverTheirTableTells) {
+  Definitions::addAll(*readJson(R"({"vip_month": [{"buff_id": 181}, {"buff_id": 182, "name": "夜灯卡"},
+                                                  {"buff_id": 183}, {"buff_id": 184}]})"),
+                      "VIP");
+  std::string names;
+  for (const Value& card : Definitions::getVIP("vip_month")) names += Progress::nameOf(card) + " ";
+  EXPECT_EQ(names + Progress::nameOf({}), "月牙卡 夜灯卡 满月卡  ");
 }
 
 TEST_F(Patron, holdsACardForItsDaysAndIsPaidOnceADay) {
