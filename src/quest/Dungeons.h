@@ -49,7 +49,7 @@ class FubenDataControl : public BaseControl {
     std::optional<int> xue;             // the health of whom they defend
   };
 
-  static constexpr std::array experience = {21100, 20600, 20200, 20300, 20400, 20500};
+  static constexpr std::array experience = {21100, 20200, 20300, 20400, 20500, 20600};
   static int idOf(int scene) { return scene / 100 * 100; }
   static const Telling& counts();  // of today
   static DupInfoVo info(int dungeon);
