@@ -44,8 +44,10 @@ TEST_F(Mall, showsTheGoodThatSomebodyLeadsTo) {
   List& goods = *window().list_shang;
   const int last = goods.length() - 1;
   ASSERT_GE(last, goods.repeatX() * goods.repeatY());
-  window().close();
-  UIopenManager::Open({.type = "shangcheng", .index = limited, .tag = goods.getItem(last)["item"]["cid"]});
+  UIopenManager::Open({.type = "shangcheng",
+                       .index = limited,
+                       .action = MenuParams::OPEN,  // it is open already
+                       .tag = goods.getItem(last)["item"]["cid"]});
   EXPECT_GT(goods.startIndex() + goods.repeatX() * goods.repeatY(), last);
 }
 
