@@ -1,4 +1,6 @@
 #pragma once
+#include <algorithm>
+
 #include "data/table/TableKey.h"
 
 namespace ItemConst {
@@ -32,5 +34,10 @@ enum Cid {
   Zhuanshenitem = 250300052,
   HTKS = 250300078  // enhances
 };
+
+// What the mine gives, the best last.
+inline constexpr int ores[] = {250300073, 250300074, 250300075, 250300076, 250300077};
+inline constexpr int crystal = ores[4];
+inline bool isOre(const TableKey& cid) { return std::ranges::count(ores, Value(std::string_view(cid)).i()); }
 
 }  // namespace ItemConst

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "data/table/ItemConst.h"
 #include "data/table/Tables.h"
 #include "item/Forged.h"
 #include "item/ItemDataManager.h"
@@ -9,7 +10,7 @@
 
 Recipe::Recipe(int item, const Value& row, std::vector<int> request)
     : item(item), request(std::move(request)) {
-  constexpr int crystal = 250300077, fifties = 1000;  // as `index` has it; else the sixties
+  constexpr int fifties = 1000;  // as `index` has it; else the sixties
   constexpr int takesAnyBook = 2503;
   auto add = [&](int cid, int count) {
     Thing thing{.cid = cid, .count = count, .name = Definitions::getItem(cid).name};
@@ -19,7 +20,7 @@ Recipe::Recipe(int item, const Value& row, std::vector<int> request)
   const Value &cids = row["item_id"], &counts = row["amount"];
   if (!cids.isList()) add(cids.i(), counts.i());
   for (size_t i = 0; cids.isList() && i < cids.size(); ++i) add(cids[i].i(), counts[i].i());
-  if (int count = row["crystals"].i()) add(crystal, count);
+  if (int count = row["crystals"].i()) add(ItemConst::crystal, count);
   if (row["hid"].i() != takesAnyBook || things.empty()) return;
   things[0].anyBook = true, things[0].name = "任意技能书";
   teaches = ItemDataManager::getSkill_JN(row.has("itemId") ? row["itemId"] : Value(item));

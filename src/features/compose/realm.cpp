@@ -49,13 +49,13 @@ bool payBooks(Character& me, int count) {
 
 // Takes all that the recipe names, or nothing.
 bool pay(Character& me, const Value& recipe) {
-  constexpr int crystal = 250300077, fifties = 1000, takesAnyBook = 2503;
+  constexpr int fifties = 1000, takesAnyBook = 2503;
   if (recipe["hid"].i() == takesAnyBook) return payBooks(me, recipe["amount"].i());
   std::vector<std::pair<int, int>> things;
   const Value &cids = recipe["item_id"], &counts = recipe["amount"];
   for (size_t i = 0; cids.isList() && i < cids.size(); ++i) things.push_back({cids[i].i(), counts[i].i()});
   if (!cids.isList()) things.push_back({cids.i(), counts.i()});
-  if (int count = recipe["crystals"].i()) things.push_back({crystal, count});
+  if (int count = recipe["crystals"].i()) things.push_back({ItemConst::crystal, count});
   std::vector<int> pieces;
   for (auto [cid, count] : things) {
     if (cid > 0 && ItemConst::getItemtype(cid) != ItemConst::equipment) {

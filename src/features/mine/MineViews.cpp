@@ -1,5 +1,6 @@
 #include "base/Clock.h"
 #include "data/TaskUtil.h"
+#include "data/table/ItemConst.h"
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
 #include "data/time/DateUtil.h"
@@ -42,8 +43,9 @@ class NpcWakuangView : public SceneTracker {
  private:
   void second() { view_.txt_time->setText(DateUtil::getPeriodTimes4((Clock::now() - began_) / 1000)); }
   void bagNew() {
-    view_.txt_jin->setText(std::to_string(ItemDataManager::getItemCntByItemCid(Mine::gold)));
-    view_.txt_hei->setText(std::to_string(ItemDataManager::getItemCntByItemCid(Mine::crystal)));
+    constexpr int gold = ItemConst::ores[3];
+    view_.txt_jin->setText(std::to_string(ItemDataManager::getItemCntByItemCid(gold)));
+    view_.txt_hei->setText(std::to_string(ItemDataManager::getItemCntByItemCid(ItemConst::crystal)));
     view_.txt_leftbag->setText(std::to_string(Mine::freeCells()));
     view_.txt_value->setText(std::to_string(Mine::worth()));
     view_.btn_exit->setDisabled(!Mine::worth());
@@ -111,7 +113,7 @@ class NpcWakuangVipView : public hd_vipwakuangUI {
 
   void bagNew() {
     Value rows = Value::list();
-    for (int ore : Mine::kinds)
+    for (int ore : ItemConst::ores)
       rows.push(Value::object({{"ore", ore}, {"count", ItemDataManager::getItemCntByItemCid(ore)}}));
     ores->setArray(rows);
     bag->setText(std::to_string(Mine::freeCells()));

@@ -30,10 +30,7 @@
 namespace {
 
 bool isEquipment(const PropsVO& item) { return ItemConst::getItemtype(item.cid) == ItemConst::equipment; }
-bool isOre(const PropsVO& item) {
-  int cid = Value(item.cid).i();
-  return cid >= 250300073 && cid <= 250300077 && item.item_copper;
-}
+bool isOre(const PropsVO& item) { return ItemConst::isOre(item.cid) && item.item_copper; }
 
 bool isListed(const PropsVO& item) { return isEquipment(item) ? item.item_exp > 0 : isOre(item); }
 
