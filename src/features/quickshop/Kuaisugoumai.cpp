@@ -81,13 +81,9 @@ bool mayLeave() {
 }
 // Flies to the town where those stand who sell everything.
 void visitKeeper() {
-  ask(100142)
-      .then(on([] {
-        for (const char* window : {"suishen", "beibao"}) UIopenManager::closeDialog(window);
-      }))
-      .orElse(on([](int code) {
-        if (code) mayLeave();
-      }));
+  ask(100142).then(on([] {
+    for (const char* window : {"suishen", "beibao"}) UIopenManager::closeDialog(window);
+  }));
 }
 const EventNames names = EventNames().does("DeliveryShopNPC", visitKeeper);
 
