@@ -102,9 +102,7 @@ class HuoYueView : public huoyueduUI {
 
   // What the title gives now, and what the next one adds.
   static Value gains(int title, int next) {
-    auto of = [](int title) {
-      return TooTipsUtil::getproperArrByFac(Definitions::getTitletitle(title)["property"], own().faction);
-    };
+    auto of = [](int title) { return TooTipsUtil::ofClass(Definitions::getTitletitle(title)["property"]); };
     return TooTipsUtil::gains(of(title), of(next));
   }
 
