@@ -104,7 +104,7 @@ class firstRechargeView : public shoucicongzhiUI {
     std::string clothes, weapon;
     for (const Value& thing : all) {
       auto* piece = thing.native<EquipVO>();
-      if (piece && piece->part == EqConst::CLOTHING) clothes = AnCategory::getjid(piece->cid);
+      if (piece && piece->part == EqConst::CLOTHING) clothes = AnCategory::getOwn(piece->cid);
       if (piece && piece->part == EqConst::WEAPON) weapon = AnCategory::getUserEQ_b(piece->cid, own().gender);
     }
     figure_->dress(clothes, weapon);
