@@ -32,7 +32,7 @@ void cover(Node3D& node, float goal) {
 auto& parts = *new std::vector<Weak<UIBase3D>>;
 
 void look() {
-  constexpr float pale = 0.3f, whole = 0.99f;
+  constexpr float pale = 0.3f;
   if (Instance3D::current->unseen) return;
   std::erase_if(parts, [](const Weak<UIBase3D>& part) { return !part; });
   const Rect body = ownBody();
@@ -41,7 +41,7 @@ void look() {
       auto* its = dynamic_cast<UIBase3D*>(child.get());
       if (!its || !its->visible()) continue;
       const bool lies = hides(*its, body) && !App::mouse->isOn(*its);
-      if (lies || its->cover < whole) cover(*its, lies ? pale : 1);
+      cover(*its, lies ? pale : 1);  // always, since what was hidden meanwhile may come back pale
     }
 }
 
