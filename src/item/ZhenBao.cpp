@@ -5,6 +5,7 @@
 #include "data/ItemUtil.h"
 #include "data/TaskUtil.h"
 #include "data/table/Tables.h"
+#include "data/table/idsOf.h"
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
@@ -19,12 +20,7 @@ static int firstSkill() {
   return first;
 }
 
-std::vector<int> ZhenBao::isZhenbaoId() {
-  std::vector<int> all;
-  for (auto [cid, row] : Definitions::getGemCompose()["zhenbao"].items()) all.push_back(Value(cid).i());
-  std::ranges::sort(all);
-  return all;
-}
+std::vector<int> ZhenBao::isZhenbaoId() { return idsOf(Definitions::getGemCompose()["zhenbao"]); }
 
 const Value& ZhenBao::levels(int treasure) {
   const Value& tables = Definitions::getGemCompose();

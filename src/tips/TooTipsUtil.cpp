@@ -8,6 +8,7 @@
 #include "base/Type.h"
 #include "data/table/EqConst.h"
 #include "data/table/Tables.h"
+#include "data/table/idsOf.h"
 #include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
 #include "game/UserData.h"
@@ -46,14 +47,6 @@ std::string text(const Attribute& it, const std::vector<int>& property) {
 
 int classOf(int faction) { return faction < 0 ? own().faction : faction; }
 
-// The stages of a table by their number, lowest first.
-std::vector<int> stages(const Value& table) {
-  std::vector<int> all;
-  for (auto [key, row] : table.items()) all.push_back(Value(key).i());
-  std::ranges::sort(all);
-  return all;
-}
-
 int level(const TooTipsUtil::Worn& worn, int part) {  // of a lamp
   auto found = std::ranges::find_if(worn, [=](auto& it) { return it && it->part == part; });
   return found == worn.end() ? 0 : (*found)->equip_lvl;
@@ -74,7 +67,7 @@ template <class Level, class Name>
 Bonus collected(int title, const Value& table, const TooTipsUtil::Worn& worn, int faction, Level level,
                 Name name) {
   Bonus bonus{.str1 = ErrorUtil::get(title)};
-  std::vector<int> all = stages(table);
+  std::vector<int> all = idsOf(table);
   if (all.empty()) return bonus;
   std::multiset<int> reached;  // their parts
   for (int stage : all) {
@@ -206,7 +199,7 @@ TooTipsUtil::SuitSummaryVO TooTipsUtil::getSLobj(const Worn& worn, int faction) 
   constexpr int lamps[] = {EqConst::XIEFU, EqConst::HUNZHU, EqConst::DUNPAI, EqConst::BAOSHI};
   SuitSummaryVO bonus{.str1 = ErrorUtil::get(102800), .maxnum = std::size(lamps)};
   const Value& table = Definitions::getShenLuEX();
-  std::vector<int> all = stages(table);
+  std::vector<int> all = idsOf(table);
   if (all.empty()) return {};
   int lowest = level(worn, lamps[0]);
   for (int part : lamps) lowest = std::min(lowest, level(worn, part));

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "data/table/Tables.h"
+#include "data/table/idsOf.h"
 
 std::vector<int> SceneLists::diaoxiang(const TableKey& scene) {
   const Value& row = Definitions::getBRMEN(scene);
@@ -12,12 +13,7 @@ std::vector<int> SceneLists::diaoxiang(const TableKey& scene) {
   return all;
 }
 
-std::vector<int> SceneLists::isArrId() {
-  std::vector<int> all;
-  for (auto [quest, row] : Definitions::getLOOPBOSS().items()) all.push_back(Value(quest).i());
-  std::ranges::sort(all);
-  return all;
-}
+std::vector<int> SceneLists::isArrId() { return idsOf(Definitions::getLOOPBOSS()); }
 std::vector<int> SceneLists::isMapId() {
   std::vector<int> all;
   for (int quest : isArrId()) all.push_back(Definitions::getLOOPBOSS(quest)["enter_id"].i());

@@ -2,6 +2,7 @@
 
 #include "data/table/Soundconfig.h"
 #include "data/table/Tables.h"
+#include "data/table/idsOf.h"
 #include "data/text/ErrorUtil.h"
 #include "features/character/Talents.h"
 #include "game/ErrAlert.h"
@@ -41,13 +42,13 @@ struct Step {
 };
 std::vector<Step> steps() {
   std::vector<Step> all;
-  for (auto [number, row] : Definitions::getTongGuan("info").items())
-    if (row["keji_id"].i() > 0)
-      all.push_back({Value(number).i(), row["keji_id"].i(), row["cost_talent"].i(), row["guankayaoqiu"].i()});
+  const Value& floors = Definitions::getTongGuan("info");
+  for (int number : idsOf(floors))
+    if (const Value& row = floors[number]; row["keji_id"].i() > 0)
+      all.push_back({number, row["keji_id"].i(), row["cost_talent"].i(), row["guankayaoqiu"].i()});
   std::erase_if(all, [](const Step& step) {
     return Definitions::getTongGuan("client")[step.row()["type"].i()]["show"].i() <= 0;
   });
-  std::ranges::sort(all, {}, &Step::number);
   return all;
 }
 // Null when all were learned.

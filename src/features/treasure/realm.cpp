@@ -3,6 +3,7 @@
 
 #include "data/ItemUtil.h"
 #include "data/table/Tables.h"
+#include "data/table/idsOf.h"
 #include "realm/Crowd.h"
 #include "realm/Refusal.h"
 #include "realm/Requests.h"
@@ -13,12 +14,7 @@ namespace {
 
 constexpr int firstPart = 19;
 
-std::vector<int> treasures() {
-  std::vector<int> all;
-  for (auto [id, row] : Definitions::getGemCompose()["zhenbao"].items()) all.push_back(Value(id).i());
-  std::ranges::sort(all);
-  return all;
-}
+std::vector<int> treasures() { return idsOf(Definitions::getGemCompose()["zhenbao"]); }
 const Value& rowsOf(int treasure) {
   const Value& tables = Definitions::getGemCompose();
   return tables["shuxing"][tables["zhenbao"][treasure]["type"].i()];
