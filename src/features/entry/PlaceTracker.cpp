@@ -16,6 +16,7 @@
 #include "widgets/Basebox.h"
 #include "widgets/drops.h"
 #include "world/Shibei.h"
+#include "world/map/SceneKind.h"
 
 using namespace EventControl;
 
@@ -55,7 +56,7 @@ class PlaceTracker : public SceneTracker {
   }
 
  private:
-  bool isCell() const { return scene_ / 100 * 100 == prison; }
+  bool isCell() const { return SceneKind::isPrison(scene_); }
   // Where one may stay for some minutes a day, they begin anew at midnight.
   void anotherDay() {
     const int minutes = Definitions::getScene(scene_).row["minutes"].i();
