@@ -252,6 +252,9 @@ TEST_P(WholeFrame, buttonsAppearAsTheCharacterGrows) {
       if (piece.name.starts_with("新开启")) all += piece.name;
     return all;
   };
+  SendEvent(EventControl::grown);  // the server tells of his rank first
+  TaskDataManager::setTaskdata({TaskTrackItemVO(100000031)});
+  EXPECT_EQ(shownButton("btn_fuli")->name, "btn_fuli");  // and not those behind the arrow
   TaskDataManager::setTaskdata({TaskTrackItemVO(100000007)});
   EXPECT_EQ(shownButton("btn_fuli")->name, "btn_fuli");
   EXPECT_EQ(shownButton("btn_guaji")->name, "menu");
