@@ -1,7 +1,6 @@
 #include "item/ItemDataManager.h"
 
 #include <algorithm>
-#include <set>
 
 #include "base/Type.h"
 #include "data/ItemUtil.h"
@@ -40,7 +39,8 @@ constexpr int fewCells = 35;  // that every bag has
 std::map<int, ItemDataManager::Items>& lists = GlobalVar::fresh<std::map<int, ItemDataManager::Items>>();
 int& open = GlobalVar::fresh(fewCells);
 bool& loaded = GlobalVar::fresh(false);
-std::set<int>& sorting = GlobalVar::fresh<std::set<int>>();  // places
+using Waiting = std::map<int, std::vector<Handler<>>>;
+Waiting& sorting = GlobalVar::fresh<Waiting>();  // places, and what waits for each
 
 // What the server tells of single items there, and who hears it.
 struct Place {
@@ -117,6 +117,12 @@ PropsVO* ItemAt::there() const {
   PropsVO* lies = item();
   if (!lies) ErrAlert::AlertCode(gone);
   return lies;
+}
+void ItemAt::whenThere(Handler<const Ref<PropsVO>&> act) const {
+  const int where = SequenceUtil::GetType(seq);
+  if (!ItemDataManager::isSettled(where))
+    return ItemDataManager::whenSorted(where, on([at = *this, act] { at.whenThere(act); }));
+  if (const Ref<PropsVO> lies = there()) act(lies);
 }
 
 const ItemDataManager::Items& ItemDataManager::items(int where) { return lists[where]; }
@@ -279,14 +285,22 @@ static void tellEquipment() { SendEvent(eqdata_update); }
 void ItemDataManager::changed() { App::render.callLater(on<tellChanges>()); }
 static void equipmentChanged() { App::render.callLater(on<tellEquipment>()); }
 
-bool ItemDataManager::sorts(int where) { return sorting.insert(where).second; }
-void ItemDataManager::sorted(int where) { sorting.erase(where); }
+bool ItemDataManager::sorts(int where) { return sorting.try_emplace(where).second; }
+void ItemDataManager::sorted(int where) {
+  if (const auto before = sorting.extract(where))
+    for (const Handler<>& act : before.mapped()) App::render.callLater(act);  // the list is about to be told
+}
 bool ItemDataManager::isSorted(int where) { return !sorting.contains(where); }
 bool ItemDataManager::isSettled(int where) {
   if (isSorted(where)) return true;
   ErrAlert::AlertCode("item.sorting");
   return false;
 }
+void ItemDataManager::whenSorted(int where, Handler<> act) {
+  const auto found = sorting.find(where);
+  found == sorting.end() ? act() : found->second.push_back(std::move(act));
+}
+
 void ItemDataManager::setList(int where, Items all, int cells) {
   sorted(where);
   const Place* place = std::ranges::find(places, where, &Place::where);

@@ -103,10 +103,11 @@ inline bool isTreasure(int part) { return part >= 19 && part <= 23; }
 // The server sorts what lies there, or may have while the line was broken. Until it has told the new places,
 // however long that takes, nothing is done with what seems to lie in one: ItemAt sees to that, and whoever
 // names places himself asks first.
-bool sorts(int where);      // false: it does so already
-void sorted(int where);     // or nobody will tell
-bool isSorted(int where);   // it does so no longer
-bool isSettled(int where);  // the same, and else the player reads that he has to wait
+bool sorts(int where);                      // false: it does so already
+void sorted(int where);                     // or nobody will tell
+bool isSorted(int where);                   // it does so no longer
+bool isSettled(int where);                  // the same, and else the player reads that he has to wait
+void whenSorted(int where, Handler<> act);  // now, or as soon as it is
 
 // Changes, as the server tells them.
 void setList(int where, Items all, int cells);

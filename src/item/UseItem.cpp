@@ -168,25 +168,30 @@ const EventNames names = EventNames()
 const Feature feature = Feature().data<ArrivalControl>();
 }  // namespace
 
-void UseItem::userItem(const PropsVO& item, bool cd, int most) {
-  constexpr int cooling = -1492, noTreasure = 1900167;
-  if (cd && CoolManager::isCool(item.cid)) return alert(cooling);
-  switch (ItemConst::getItemtype(item.cid)) {
-    case ItemConst::equipment:
-      if (!item.part) return usePro(item, most);  // a box, such as that of a whole ring
-      if (ItemDataManager::canUserEq(item, true)) SendEvent(s_addequip, ItemAt(item));
-      return;
-    case ItemConst::props: return usePro(item, most);
-    case ItemConst::gem:
-      return ItemDataManager::zhenbaoEQ() ? UIopenManager::Open({"ZhenBaoJiNeng"}) : alert(noTreasure);
-  }
+void UseItem::userItem(const PropsVO& record, bool cd, int most) {
+  ItemAt(record).whenThere(on([cd, most](const Ref<PropsVO>& it) {
+    constexpr int cooling = -1492, noTreasure = 1900167;
+    const PropsVO& item = *it;
+    if (cd && CoolManager::isCool(item.cid)) return alert(cooling);
+    switch (ItemConst::getItemtype(item.cid)) {
+      case ItemConst::equipment:
+        if (!item.part) return usePro(item, most);  // a box, such as that of a whole ring
+        if (ItemDataManager::canUserEq(item, true)) SendEvent(s_addequip, ItemAt(item));
+        return;
+      case ItemConst::props: return usePro(item, most);
+      case ItemConst::gem:
+        return ItemDataManager::zhenbaoEQ() ? UIopenManager::Open({"ZhenBaoJiNeng"}) : alert(noTreasure);
+    }
+  }));
 }
 
 void UseItem::soon(const std::string& cid, int most) {
-  constexpr int look = 200;  // milliseconds
-  const int wait = ItemDataManager::isSorted(SequenceUtil::sBag) ? CoolManager::left(cid) : look;
-  if (wait > 0) return void(App::timer.doOnce(wait + 1, on([=] { soon(cid, most); })));
-  if (PropsVO* item = ItemDataManager::getBagItemVoByCid(cid)) userItem(*item, true, most);
+  auto use = [=] {
+    if (const int wait = CoolManager::left(cid); wait > 0)
+      return void(App::timer.doOnce(wait + 1, on([=] { soon(cid, most); })));
+    if (PropsVO* item = ItemDataManager::getBagItemVoByCid(cid)) userItem(*item, true, most);
+  };
+  ItemDataManager::whenSorted(SequenceUtil::sBag, on(use));
 }
 
 bool UseItem::fill(const TableKey& cid, int64_t missing) {

@@ -154,23 +154,23 @@ std::vector<TipsButView::Deed> TipsButView::offered(const PropsVO& item) {
 }
 
 void TipsButView::click(Deed deed, const ItemAt& item) {
-  Ref<PropsVO> record = item.there();
-  if (!record) return;
-  switch (deed) {
-    case USEPRO:
-    case ZHUANGBEI: return use(*record);
-    case FORGE: return open(forge, enhance, record.get());
-    case ZHULING: return open(forge, infuse, record.get());
-    case XILIAN: return open(forge, wash, record.get());
-    case SHENGJI: return open(furnace, lampTab(record->part));
-    case XIEXIA: return SendEvent(s_deletequip, item);
-    case ATHAND: return keepAtHand(Value(record->cid).i());
-    case FROMHAND: return Skills::S_deleteHotkey(Value(record->cid).i());
-    case XUANYAO: return SendEvent(flauntpro, Ref<DragVO>(record));
-    case CUIHUI:
-    case DIUQI: return destroy(deed, item, *record);
-    case CUNRU:
-    case QUCHU:
-      if (const Store* store = openStore()) move(*store, item, *record, deed == CUNRU);
-  }
+  item.whenThere(on([deed, item](const Ref<PropsVO>& record) {
+    switch (deed) {
+      case USEPRO:
+      case ZHUANGBEI: return use(*record);
+      case FORGE: return open(forge, enhance, record.get());
+      case ZHULING: return open(forge, infuse, record.get());
+      case XILIAN: return open(forge, wash, record.get());
+      case SHENGJI: return open(furnace, lampTab(record->part));
+      case XIEXIA: return SendEvent(s_deletequip, item);
+      case ATHAND: return keepAtHand(Value(record->cid).i());
+      case FROMHAND: return Skills::S_deleteHotkey(Value(record->cid).i());
+      case XUANYAO: return SendEvent(flauntpro, Ref<DragVO>(record));
+      case CUIHUI:
+      case DIUQI: return destroy(deed, item, *record);
+      case CUNRU:
+      case QUCHU:
+        if (const Store* store = openStore()) move(*store, item, *record, deed == CUNRU);
+    }
+  }));
 }
