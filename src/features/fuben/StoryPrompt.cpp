@@ -25,8 +25,9 @@ class StoryPrompt : public tishi_cangyanUI {
   void setDataSource(const Value& about) override {
     constexpr int patience = 5;
     quest_ = about[0].i();
-    const Value& words = about[1];
-    wenzi->setText(words.none() ? usual_ : words.s());
+    const std::string key = about[1].b() ? std::to_string(dungeonOf(quest_)) : "",
+                      words = ErrorUtil::get(key);
+    wenzi->setText(words == key ? usual_ : words);
     left_->start(patience, on(this, [this](int64_t left) { lab_daojishi->setText(std::to_string(left)); }),
                  on<&StoryPrompt::enter>(this));
   }
@@ -44,16 +45,14 @@ class StoryPrompt : public tishi_cangyanUI {
   int quest_ = 0;
 };
 
-// Somebody may have words of his own for the place: the text under its number.
-template <bool hasOwn>
+// Some tell of the place, in the text under its number.
+template <bool tells>
 void offer(int npc) {
-  const int quest = TaskDataManager::getTaskid(), dungeon = dungeonOf(quest);
-  if (!dungeon) return;
-  const std::string number = std::to_string(dungeon), own = hasOwn ? ErrorUtil::get(number) : number;
-  const Value& usual = Definitions::getDuplicate(dungeon)["desc"];
+  const int quest = TaskDataManager::getTaskid();
+  if (!dungeonOf(quest)) return;
   UIopenManager::Open({.type = name,
                        .action = MenuParams::OPEN,
-                       .tag = Value::list({quest, own == number ? usual : Value(own)}),
+                       .tag = Value::list({quest, tells}),
                        .actor = {uint32_t(npc)}});
 }
 
