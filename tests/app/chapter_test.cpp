@@ -1,6 +1,7 @@
 // The main line, as a player goes through it: with the eyes on the screen and a thumb that taps.
 #include "Person.h"
 #include "data/record/PlayerData.h"
+#include "data/table/AnKind.h"
 #include "data/table/Tables.h"
 #include "format/Json.h"
 #include "game/MessageAlert.h"
@@ -13,6 +14,7 @@
 #include "shop/Shop.h"
 #include "ui/UIClip.h"
 #include "world/Supplies.h"
+#include "world/actor/ThingUtil.h"
 #include "world/map/SceneState.h"
 
 namespace {
@@ -178,6 +180,18 @@ TEST_F(Chapter, isPlayedFromTheFirstTapToTheLast) {
     if (number == dog) EXPECT_TRUE(ItemDataManager::getVoByCid(alwaysLeft)) << "he went on without it";
   }
   EXPECT_LT(Clock::now(), 40 * 60 * 1000);
+}
+
+// He taps on the tracker as soon as it is over.
+TEST_F(Chapter, anImpatientFingerLeavesNothingBehind) {
+  constexpr int dog = 8, alwaysLeft = 210200076;
+  born(dog, 10200, 25, 30);
+  realm->newcomer.set("quests", *readJson(R"({"100000008": {"state": 3, "value": 0}})"));
+  Person::signIn();
+  ASSERT_TRUE(playsUntil([] { return !ThingUtil::getThingsByKind(AnKind::TOOL).empty(); })) << texts();
+  touch(*seen(TaskDataManager::getTruckTask()->taskname()));
+  ASSERT_TRUE(playsUntil([] { return quest() > dog; })) << texts();
+  EXPECT_TRUE(ItemDataManager::getVoByCid(alwaysLeft));
 }
 
 // Whoever only watches is dressed and led on, and what others ask him holds up none of it.

@@ -291,6 +291,8 @@ class TaskDataControl : public BaseControl {
   void exeTruckTask(int id, bool byTap) {
     auto task = TaskDataManager::getTaskByID(id);
     if (!task || handsIn(*task)) return;
+    // An impatient finger leaves nothing behind: he takes what lies there, and then goes.
+    if (id == next_ && task->tState == DELIVER && HookDataControl::picksUp(true)) return;
     if (id == Ahead::quest) return Ahead::go();
     if (Meanwhile::waits(*task)) return Meanwhile::go();
     auto route = task->autoRoute();
