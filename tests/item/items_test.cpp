@@ -27,6 +27,7 @@ TEST_F(Bag, followsTheServer) {
   list(10000, 33, {{10001, 102101002, 1, 2}});
   EXPECT_EQ(lies(), "仙露x5 - 剑x1 长剑+2 ");
   remove(20001, 2);
+  remove(20001, 0);
   add({20002, 210200003, 7});
   EXPECT_EQ(lies(), "仙露x3 仙露x7 剑x1 长剑+2 ");
   EXPECT_EQ(getItemCntByItemCid(210200003), 10);
