@@ -32,7 +32,9 @@ class BodyEquipControl : public BaseControl {
 
   // Whoever taps once more before the answer wants the same.
   void takeOff(const ItemAt& worn) {
-    if (!asks(100251, worn.seq)) worn.send(100251);
+    worn.whenThere(on(this, [worn] {
+      if (!asks(100251, worn.seq)) worn.send(100251);
+    }));
   }
   void add(const ItemAt& item, int flag) {
     if (asks(100252, Value(item.cid).i(), item.seq)) return;
