@@ -7,7 +7,7 @@
 // a tap tells what else it needs.
 //
 //   const Ref<TabPane> pane_ = make<TabPane>(*tabs, "zb_zhuzao");          // pages of the window's own
-//   layout pane_->handler = on<&ViewStack::setSelectedIndex>(pages.get());
+//   pane_->handler = on<&ViewStack::setSelectedIndex>(pages.get());
 //
 //   const Ref<TabPane> pane_ = make<TabPane>(*tabs, "juese", page.get());  // those that features bring
 //   void appeared() override { pane_->open(curIndex); }
