@@ -82,6 +82,14 @@ TEST_F(Person, seesAtMidnightWhatSundayBrings) {
   EXPECT_FALSE(page.list_renwu->length());
   Clock::advance(58'000);
   EXPECT_TRUE(until([&] { return page.list_renwu->length() == 1; })) << texts();
+
+  auto joins = [&] {
+    return !static_cast<rongyaoguozhanList_renwuUI&>(*page.list_renwu->getCell(0)).but_jrhd->disabled();
+  };
+  realm->setClock(202612271859);
+  Clock::advance(58'000);
+  EXPECT_FALSE(joins());
+  EXPECT_TRUE(until(joins)) << texts();  // while he looks
 }
 
 // Back on the page that he has left he finds what has changed meanwhile.

@@ -12,6 +12,7 @@
 #include "game/UserData.h"
 #include "game/ZeroClear.h"
 #include "item/PlayerProControl.h"
+#include "ui/stage/App.h"
 #include "widgets/Countdown.h"
 #include "widgets/TabPane.h"
 #include "world/FlyControl.h"
@@ -69,7 +70,13 @@ class GuoZhanView : public rongyaoguozhanUI {
   }
   void vanished() override {
     left_->stop();
+    App::timer.clearTimer(on<&GuoZhanView::show>(this));
     if (page_) page_->close();
+  }
+  void show() {  // wars and jobs begin by the minute
+    constexpr int minute = 60'000;
+    page_->show();
+    App::timer.doOnce(minute - int(ServerClock::now() % minute), on<&GuoZhanView::show>(this));
   }
 
   void choose(int page) {
@@ -78,7 +85,7 @@ class GuoZhanView : public rongyaoguozhanUI {
     pages->setSelectedIndex(page);
     page_ = all_[size_t(page)];
     page_->open();
-    page_->show();
+    show();
   }
 
   const Ref<TabPane> panes_ = make<TabPane>(*tab, window);
