@@ -35,21 +35,22 @@ int firstDay() { return war()[DateUtil::isHeOrOpen() ? "hefusv_day" : "opensv_da
 std::string nextSiege() {
   constexpr int today = 180610, tomorrow = 180611, weekdays = 101645, day = 86'400;
   std::string hours = Hours::of({}, war()["war_begin"], war()["war_end"]).text();
+  const DateUtil::Date clock = DateUtil::SeverDate();
+  const bool over = clock.hours * 100 + clock.minutes >= war()["war_end"][0].i();
   int64_t now = ServerClock::now() / 1000, then = 0;
   int first = firstDay(), current = DateUtil::openday() + 1;
   if (int64_t applied = Siege::now().applyTimer; applied > 0)
     then = applied + day;
-  else if (current <= first)
+  else if (current < first || (current == first && !over))
     then = now + int64_t(first - current) * day;
   else if (Siege::now().gonghuiID.isZero())
     then = now;
   else
     return ErrorUtil::get("siege.none");
-  DateUtil::Date date = DateUtil::returndate(then * 1000), current_ = DateUtil::SeverDate();
-  if (date.month != current_.month || date.day != current_.day)
+  const DateUtil::Date date = DateUtil::returndate(then * 1000);
+  if (date.month != clock.month || date.day != clock.day)
     return ErrorUtil::get("siege.day", date.month, date.day, hours,
                           ErrorUtil::getArray(weekdays)[size_t(date.weekday)]);
-  bool over = current_.hours * 100 + current_.minutes >= war()["war_end"][0].i();
   return ErrorUtil::get(over ? tomorrow : today) + " " + hours;
 }
 
