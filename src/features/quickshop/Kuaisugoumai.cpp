@@ -125,7 +125,7 @@ class SuishenshangdianView : public SmallShop<suishenshangdianUI, suishenshangdi
   }
 
   void buy(const ShopVo& good) override {
-    if (MoneyUtil::haveMoenyByType(good.money, good.MoneyType)) Shop::buy(good);
+    if (MoneyUtil::haveMoenyByType(int64_t(good.money) * good.conts, good.MoneyType)) Shop::buy(good);
   }
 
   void leave() {
