@@ -143,7 +143,7 @@ class Matching : public Counted {
   int leave(Character& me, Guest& guest, SimpleMsg& m) {
     enum { alone, together = 2 };
     m.readInt();
-    const bool stays = staying_.erase(me.data["id"].l()) && !mayFight(me, teams);
+    const bool stays = staying_.erase(me.data["id"].l());  // or hears that the hour is over
     guest.reply(m, 0, int(stays ? together : alone));
     crowd_->rooms.goBack(guest);
     if (!stays) return 0;
