@@ -7,6 +7,7 @@
 #include "base/Config.h"
 #include "base/FrameTimer.h"
 #include "base/Log.h"
+#include "base/tellScripts.h"
 #include "channel/PlatformUtil.h"
 #include "channel/TDUtil.h"
 #include "data/text/ErrorUtil.h"
@@ -42,7 +43,6 @@ namespace {
 
 constexpr std::pair<const char*, const char*> packs[] = {{"assets/ui_", "_ui"},
                                                          {"assets/icon/tool/ui_", "_tool"}};
-constexpr Event<int> ResLoading{"ResLoading"};  // how much of a pack is there, for start scripts; 100: of all
 constexpr int tooManyRequests = -9903;
 constexpr int firstAttempt = 500, nextAttempt = 3000;  // milliseconds until the client signs in by itself
 constexpr int lastingLine = 30'000, longestRest = 8000;
@@ -130,7 +130,7 @@ WebMain::WebMain(const GameStart& with)
 
 void WebMain::loadPack(size_t index) {
   if (index == std::size(packs)) {
-    SendEvent(ResLoading, 100);
+    tellScripts("ResLoading", 100);
     return loadLayouts();
   }
   const std::string path = UrlManager::getUIPack(packs[index].first);
@@ -141,7 +141,7 @@ void WebMain::loadPack(size_t index) {
   VerLoader::load(path, on(this, loaded), on([](int64_t received, int64_t expected) {
                     const double part = expected > 0 ? double(received) / double(expected) : 0;
                     ScenceLoading::showProgress(int(part * 100));
-                    SendEvent(ResLoading, int(part * 90 + 9));
+                    tellScripts("ResLoading", int(part * 90 + 9));
                   }));
 }
 

@@ -3,6 +3,7 @@
 
 #include "base/Clock.h"
 #include "base/Text.h"
+#include "base/tellScripts.h"
 #include "data/table/Tables.h"
 #include "data/table/VipRank.h"
 #include "data/text/ErrorUtil.h"
@@ -121,7 +122,7 @@ class UserStateInfo : public UI3D {
   }
 
   void refresh() {
-    EventControl::bus.SendEvent("playerBUFFValue", {int(states_.size())});
+    tellScripts("playerBUFFValue", int(states_.size()));
     size_t i = 0;
     for (const auto& [id, state] : states_) {
       if (i == most) break;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/Type.h"
+#include "base/tellScripts.h"
 #include "data/ItemUtil.h"
 #include "data/ZhanDouLi.h"
 #include "data/table/Definitions.h"
@@ -309,7 +310,7 @@ void ItemDataManager::setList(int where, Items all, int cells) {
   for (size_t i = 0; i < all.size(); ++i) store(where + int(i) + 1, all[i]);
   if (where == sBag) upDatebagLen(cells);
   SendEvent(place->listed);
-  if (where == sBag && !std::exchange(loaded, true)) SendEvent(BagDataLoadFinish);
+  if (where == sBag && !std::exchange(loaded, true)) tellScripts("BagDataLoadFinish");
   if (where == sBag || where == sBody) equipmentChanged();
   changed();
 }

@@ -22,7 +22,6 @@ namespace EventControl {
 inline constexpr Event<int> s_itemlistbuyseq{"s_itemlistbuyseq"};  // asks for all that lies there
 inline constexpr Event<> UPDATE_AFTER_ITEMCHANGE{"UPDATE_AFTER_ITEMCHANGE"};
 inline constexpr Event<> eqdata_update{"eqdata_update"};               // equipment, worn or in the bag
-inline constexpr Event<> BagDataLoadFinish{"BagDataLoadFinish"};       // for the first time
 inline constexpr Event<> bagitemlenchange{"bagitemlenchange"};         // the bag has more cells
 inline constexpr Event<std::string> updateproconts{"updateproconts"};  // how many of that item
 inline constexpr Event<ItemAt, int> item_arrived{"item_arrived"};      // new in the bag, and why

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/Type.h"
+#include "base/tellScripts.h"
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
 #include "data/time/DateUtil.h"
@@ -64,7 +65,7 @@ class ProgressControl : public BaseControl {
     constexpr int off = 10222, on = 10223;
     int now = m.readInt(), before = std::exchange(Progress::shield, now);
     if (before >= 0 && before != now) ErrAlert::AlertCode(now ? on : off);
-    SendEvent(shieldState, now);
+    tellScripts("shieldState", now);
   }
 
   void missedTold(SimpleMsg& m) {

@@ -12,7 +12,6 @@ namespace EventControl {
 inline constexpr Event<> shieldData{"shieldData"};                // asks for the inner power anew
 inline constexpr Event<> shield_data{"shield_data"};              // it has been told
 inline constexpr Event<int> s_shieldState{"s_shieldState"};       // asks how the shield is; 0
-inline constexpr Event<int> shieldState{"shieldState"};           // 0 it is off
 inline constexpr Event<> S_shenluData{"S_shenluData"};            // asks for the furnace's points
 inline constexpr Event<int, int> shenlusuipian{"shenlusuipian"};  // so many more, for that lamp
 inline constexpr Event<> shenluData{"shenluData"};                // they have changed
@@ -25,10 +24,8 @@ inline constexpr Event<> S_ZiYuanZhaoHuiData{"S_ZiYuanZhaoHuiData"};  // asks fo
 inline constexpr Event<int, int> S_ZiYuanZhaoHui{
     "S_ZiYuanZhaoHui"};  // buys that back, for gold (1) or what is bound (2)
 inline constexpr Event<> ziyuanzhaohuiUpdate{"ziyuanzhaohuiUpdate"};  // other things were missed
-// There is more or less of it now: vitality, the forge's spirit power, points for chiefs.
-inline constexpr Event<int> updataVitalityValue{"updataVitalityValue"};
+// There is more or less of the spirit power for the forge now.
 inline constexpr Event<> updataZhuling{"updataZhuling"};
-inline constexpr Event<int> updataBossJiFen{"updataBossJiFen"};
 }  // namespace EventControl
 
 namespace Progress {

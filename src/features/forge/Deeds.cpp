@@ -1,5 +1,6 @@
 #include "features/forge/Deeds.h"
 
+#include "base/tellScripts.h"
 #include "data/table/Soundconfig.h"
 #include "data/text/ErrorUtil.h"
 #include "game/ErrAlert.h"
@@ -35,7 +36,7 @@ Request& Forge::enhance(const ItemAt& at, bool safe, Handler<bool> told) {
   return askAbout(101101, at, int(safe)).then(on([at, told = std::move(told)](SimpleMsg& m) {
     const bool ok = m.readInt();
     if (piece(at)) Forged::regreturn(at.seq, ok);
-    EventControl::bus.SendEvent("upforgeequiplvl");
+    tellScripts("upforgeequiplvl");
     told(ok);
   }));
 }

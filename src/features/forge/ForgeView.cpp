@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "base/tellScripts.h"
 #include "data/MoreUtil.h"
 #include "data/table/EqConst.h"
 #include "features/forge/ForgePage.h"
@@ -123,8 +124,8 @@ class ForgeView : public zb_zhuzaoUI {
     ForgePage* page = shown();
     if (!page || page->waits()) return;
     if (const int seq = page->chosen(), before = std::exchange(chosen_, seq); seq != before) {
-      if (before) EventControl::bus.SendEvent(taken, {before, false});
-      if (seq) EventControl::bus.SendEvent(taken, {seq, true});
+      if (before) tellScripts(taken, before, false);
+      if (seq) tellScripts(taken, seq, true);
     }
     picker().select(page->chosen());
     if (page->chosen()) NewbieControl::removeFormlast(guide);

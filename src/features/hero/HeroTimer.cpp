@@ -1,3 +1,4 @@
+#include "base/tellScripts.h"
 #include "data/text/ErrorUtil.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
@@ -32,7 +33,7 @@ class HeroTimer : public BaseControl {
   static void showHeroTishi() {
     Asked::ask({.text = ErrorUtil::get("hero.waits"),
                 .yes = on([] {
-                  EventControl::bus.SendEvent("s_refreshhero");
+                  tellScripts("s_refreshhero");
                   UIopenManager::Open({.type = "hero", .action = MenuParams::OPEN});
                 }),
                 .yesLabel = ErrorUtil::get("hero.look"),

@@ -1,5 +1,6 @@
 #include "features/password/PassWordMainControl.h"
 
+#include "base/tellScripts.h"
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
 #include "data/time/DateUtil.h"
@@ -41,7 +42,7 @@ PassWordMainControl::PassWordMainControl() {
             ErrAlert::AlertCode(wasSet);
           }));
   onReply(503409, on<&PassWordMainControl::entered>(this));
-  onMessage(503409, on(this, [] { SendEvent(EventControl::S_PassWordInputBack); }));
+  onMessage(503409, on(this, [] { tellScripts("S_PassWordInputBack"); }));
   onReply(503410, on<&PassWordMainControl::cleared>(this));
   onReply(503411, on(this, [] {
             passWordStateData.state = PassWordState::removing;

@@ -7,7 +7,6 @@ inline constexpr Event<std::string> S_passWordInput{"S_passWordInput"};
 inline constexpr Event<std::string> S_passWordClear{"S_passWordClear"};  // removes it
 inline constexpr Event<> S_passWordReset{"S_passWordReset"};  // removes a forgotten one, after a wait
 inline constexpr Event<> S_PassWordClearReset{"S_PassWordClearReset"};  // ends that wait, the password stays
-inline constexpr Event<> S_PassWordInputBack{"S_PassWordInputBack"};    // an entry was answered
 inline constexpr Event<> closePassWordTwo{"closePassWordTwo"};          // its window has nothing left to ask
 }  // namespace EventControl
 

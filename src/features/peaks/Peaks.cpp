@@ -1,5 +1,6 @@
 #include "features/peaks/Peaks.h"
 
+#include "base/tellScripts.h"
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
 #include "data/time/Hours.h"
@@ -28,16 +29,15 @@ void open() {
 
 // Scripts hear what has come of it.
 void announce(int what) {
-  auto tell = [](std::string_view name, Values told) { EventControl::bus.SendEvent(name, std::move(told)); };
   switch (what) {
-    case Peaks::holders: return tell("GuoZhan_updateEffect", {});
-    case Peaks::mountains: return tell("GuoZhan_dengjiData", {toValue(state.mountains)});
-    case Peaks::jobs: return tell("GuoZhan_UpDateShengWangData", {toValue(state.jobs)});
-    case Peaks::points: return tell("GUoZhan_shangchengJiFen", {state.points});
+    case Peaks::holders: return tellScripts("GuoZhan_updateEffect");
+    case Peaks::mountains: return tellScripts("GuoZhan_dengjiData", state.mountains);
+    case Peaks::jobs: return tellScripts("GuoZhan_UpDateShengWangData", state.jobs);
+    case Peaks::points: return tellScripts("GUoZhan_shangchengJiFen", state.points);
     case Peaks::goods:
-      return tell("GuoZhan_shangchengData", {Value::object({{"uptime", state.changed},
-                                                            {"guojialvl", state.level},
-                                                            {"arr", toValue(state.goods)}})});
+      return tellScripts("GuoZhan_shangchengData", Value::object({{"uptime", state.changed},
+                                                                  {"guojialvl", state.level},
+                                                                  {"arr", toValue(state.goods)}}));
   }
 }
 const EventNames names =

@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "base/Text.h"
+#include "base/tellScripts.h"
 #include "data/MoneyUtil.h"
 #include "data/table/SkillConst.h"
 #include "data/table/Soundconfig.h"
@@ -58,7 +59,7 @@ class MobileSkillView : public jinengUI {
   MobileSkillView() {
     list_xz->selectHandler = on(this, [this](int row) {
       selected_ = list_xz->getItem(row)["id"].i();
-      EventControl::bus.SendEvent("skillselect", {selected_});
+      tellScripts("skillselect", selected_);
       describe();
     });
     list_xz->mouseHandler = on<&MobileSkillView::touched>(this);

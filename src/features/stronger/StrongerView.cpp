@@ -2,6 +2,7 @@
 #include <map>
 
 #include "base/Text.h"
+#include "base/tellScripts.h"
 #include "data/ItemUtil.h"
 #include "data/TaskUtil.h"
 #include "data/table/Tables.h"
@@ -157,7 +158,7 @@ class StrongUpData : public BaseControl {
     auto group = std::begin(dots);
     for (auto level = levels.begin(); level != levels.end() && group != std::end(dots); ++level, ++group)
       can |= level->second <= own().lvl && std::ranges::any_of(*group, RedDot::lit);
-    EventControl::bus.SendEvent("s_bianqianshow", {can});
+    tellScripts("s_bianqianshow", can);
   }
 };
 

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "base/tellScripts.h"
 #include "data/MoreUtil.h"
 #include "data/table/EqConst.h"
 #include "data/table/Soundconfig.h"
@@ -95,7 +96,7 @@ class WingView : public chibangUI {
     ask(101112).then(on(this, [this](SimpleMsg& m) {
       luck_ = m.readAmount();
       showLuck();
-      EventControl::bus.SendEvent("upchibanglvl");
+      tellScripts("upchibanglvl");
     }));
   }
   void vanished() override {

@@ -4,6 +4,7 @@
 
 #include "base/Text.h"
 #include "base/Type.h"
+#include "base/tellScripts.h"
 #include "data/table/AnConst.h"
 #include "data/table/Definitions.h"
 #include "data/table/Soundconfig.h"
@@ -234,7 +235,7 @@ void Player::Died() {
   fight_->dropBlow();
   cancelAllPath();
   User::Died();
-  EventControl::bus.SendEvent("zhanshenDie");
+  tellScripts("zhanshenDie");
 }
 
 void Player::cellChanged() {
@@ -384,8 +385,8 @@ void Player::fightUpdate(int type, const std::vector<int>& values) {
     }
     SystemMagess::push(fill(ErrorUtil::get(14006), {std::to_string(value(0))}));
     constexpr uint32_t resting = 16, worship = 19;  // what it was for
-    if (value(4) == resting) EventControl::bus.SendEvent("r_paodianchongzhi");
-    if (value(4) == worship) EventControl::bus.SendEvent("r_paodianmobai");
+    if (value(4) == resting) tellScripts("r_paodianchongzhi");
+    if (value(4) == worship) tellScripts("r_paodianmobai");
   }
 }
 
