@@ -1,5 +1,6 @@
 #include "data/ItemUtil.h"
 
+#include "base/Type.h"
 #include "data/RunningGame.h"
 #include "data/record/PlayerData.h"
 #include "data/table/Tables.h"
@@ -29,3 +30,11 @@ std::string ItemUtil::getProColorStr(int color, bool big) {
   return color ? (big ? "tx_item60_" : "tx_item40_") + std::to_string(color - 1) : "";
 }
 int ItemUtil::getItemCool(const TableKey& cid) { return Definitions::getProp(cid).cool; }
+
+// For scripts.
+static const Type& type =
+    Type::add("ItemUtil")
+        .scripts()
+        .method<&ItemUtil::getProColorStr>("getProColorStr", false)
+        .members<&ItemUtil::canUse, &ItemUtil::CanuseLvl, &ItemUtil::isEquJob, &ItemUtil::isEqupetSex,
+                 &ItemUtil::isEqupetJop, &ItemUtil::isItemJopOrSex, &ItemUtil::getItemCool>();

@@ -4,6 +4,7 @@
 
 #include "base/Clock.h"
 #include "base/Config.h"
+#include "base/Type.h"
 #include "ui/UIButton.h"
 #include "ui/UIClip.h"
 #include "ui/stage/App.h"
@@ -60,3 +61,7 @@ void ObjFilterUtil::showEffect(Node3D* node, bool on) {
   shine->setSize(button->width() + 2 * beyond, button->height() + 2 * beyond);
   button->addChild(shine);
 }
+
+// For scripts.
+static const Type& type =
+    Type::add("ObjFilterUtil").scripts().method<&ObjFilterUtil::showEffect>("showEffect", true);

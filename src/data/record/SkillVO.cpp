@@ -1,5 +1,6 @@
 #include "data/record/SkillVO.h"
 
+#include "base/Type.h"
 #include "data/table/Tables.h"
 
 SkillVO::SkillVO(const TableKey& skill) : DragVO(skill) {
@@ -26,3 +27,10 @@ void SkillVO::setLvl(int lvl) {
   maxexp = level["exp"].i();
   if (!level.none()) desc = level["desc"].s();
 }
+
+// For scripts.
+static const Type& type = Type::add<SkillVO, DragVO>("SkillVO")
+                              .members<&SkillVO::name, &SkillVO::desc, &SkillVO::huode, &SkillVO::type,
+                                       &SkillVO::use_lvl, &SkillVO::needmp, &SkillVO::exp, &SkillVO::maxexp,
+                                       &SkillVO::range, &SkillVO::attackDis, &SkillVO::num, &SkillVO::cool>()
+                              .property<&SkillVO::lvl, &SkillVO::setLvl>("lvl");

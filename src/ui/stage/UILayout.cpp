@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "base/Type.h"
 #include "ui/UIBase3D.h"
 #include "ui/stage/StageObj.h"
 
@@ -17,6 +18,9 @@ struct Placement {
   }
 };
 std::vector<Placement> placements;
+
+// For scripts.
+const Type& type = Type::add("UILayout").scripts().method<&UILayout::layout>("layout", 0, 0, Point{});
 }  // namespace
 
 void UILayout::layout(UIBase3D* component, double percentX, double percentY, Point offset) {
