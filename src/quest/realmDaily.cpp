@@ -118,9 +118,9 @@ int life(Ledger& quests, Guest& guest, SimpleMsg& m) {
 }
 
 int takeLife(Ledger& quests, Guest& guest, SimpleMsg& m) {
-  int place = m.readInt();
+  const int place = std::max(m.readInt(), 0);
   m.readInt();
-  const Value& award = Definitions::getHuoyue("award")[size_t(std::max(place, 0))];
+  const Value& award = Definitions::getHuoyue("award")[place];
   Value taken = dailyOf(quests.me)["taken"];
   if (award.none() || pointsOf(dailyOf(quests.me)["deeds"]) < award["active"].i() ||
       taken.has(std::to_string(place)))

@@ -59,6 +59,11 @@ const Case cases[] = {
      request(100640, 8103, 0, 0)},
     {"has an orb that lies elsewhere", [](Greedy& he) { he.lies(store, orb, 1, 100'000'000); },
      request(102255, store, 1)},
+    {"takes a reward of the day once more by another number",
+     [](Greedy& he) {
+       he.me.data.set("daily", *readJson(R"({"day": 20261224, "taken": {"0": true}, "deeds": {"1": 5}})"));
+     },
+     request(102956, -1, 0)},
     {"empties the tomb without a card", [](Greedy&) {}, request(100457)},
     {"empties the tomb as a child",
      [](Greedy& he) {
