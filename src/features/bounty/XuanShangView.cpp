@@ -58,7 +58,8 @@ class XuanshangControl : public BaseControl {
                  if (task.exeType != U_UPD || task.tState == DELIVER) App::timer.doFrameOnce(1, look);
                  if (task.exeType == U_UPD && task.tState == DELIVER) offerPay(task);
                }));
-    for (auto& event : {EventControl::zeroClear, EventControl::settasktrckdata}) pushMeagss(event, look);
+    for (auto& event : {EventControl::zeroClear, EventControl::settasktrckdata, EventControl::grown})
+      pushMeagss(event, look);
   }
 
  private:
