@@ -60,10 +60,12 @@ class FuzhuControl : public BaseControl {
  private:
   static void told(SimpleMsg& m) {
     if (!m.ok()) return;
-    arr.clear();
+    const List chosen = std::exchange(arr, {});
     for (int left = m.readCount(4); left > 0; --left) arr.push_back(m.readInt());
-    kept = known;
+    const bool first = std::exchange(kept, known) != known;
     apply();
+    for (size_t i = 0; first && i < usual.size(); ++i)  // what he has chosen on a slow line
+      if (chosen[i] != usual[i]) FuzhuDatacontrol::set({{int(i), chosen[i]}});
   }
 };
 const Feature feature = Feature().data<FuzhuControl>();

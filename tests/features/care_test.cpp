@@ -151,6 +151,7 @@ TEST_F(Thirsty, keepsHisSettingsThoughHisLineWasLost) {
   realm->on(101301, [&](Guest&, SimpleMsg&) { ++kept; });
   own({{20001, 210200003}});
   UIopenManager::Open({"shiqu"});  // where he looks for them meanwhile
+  set({{pickMoney, 1}});
   pass(500);
   answers = true;
   comesBack();
@@ -158,6 +159,7 @@ TEST_F(Thirsty, keepsHisSettingsThoughHisLineWasLost) {
   UIopenManager::closeAll();
   pass(500);
   EXPECT_EQ(get(HpValue), 55);
+  EXPECT_EQ(get(pickMoney), 1);
   asked = 0;
   set({{autoMp, 1}});
   EXPECT_TRUE(until([&] { return kept > 0; }));

@@ -137,8 +137,10 @@ TEST_F(Actors, whoComesBackAfterALostConnectionIsWhereTheServerHasHim) {
 TEST_F(Actors, theDeadWalkNoFurther) {
   player().playerGo({player().x() + 600, player().y()});
   EXPECT_TRUE(until([this] { return walked.size() == 2; }, 4));
-  constexpr int health = 1;
+  constexpr int health = 1, level = 20;
   player().fightUpdate(health, {900, 0, 0});
+  player().fightUpdate(level, {own.data->lvl + 1, 0, 0, 900, 300, 0});
+  EXPECT_TRUE(player().isDied());
   Point place = player().place();
   frames(60);
   EXPECT_EQ(player().place(), place);

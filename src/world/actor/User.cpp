@@ -263,7 +263,8 @@ void User::fightUpdate(int type, const std::vector<int>& values) {
       showsLevel_ = Clock::now() + 1000;
     }
     own.lvl = value(0);
-    own.hp = own.maxhp = value(3);
+    own.maxhp = value(3);
+    if (!isDied()) own.hp = own.maxhp;  // his companion may have won after he fell
     own.mp = own.maxmp = value(4);
     own.NeiGong = own.maxNeiGongMP = value(5);
     sprite->updataBar();
