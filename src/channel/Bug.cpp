@@ -6,8 +6,6 @@
 #include "base/Type.h"
 #include "net/RequestUtil.h"
 #include "net/ServerConfig.h"
-#include "platform/Crypto.h"
-#include "platform/Picture.h"
 
 static const Type& type = Type::add("Bug").scripts().method<&Bug::sendBug>("sendBug", "", false);
 
@@ -26,9 +24,4 @@ void Bug::sendBug(const std::string& name, const std::string& text, bool send) {
                                                 {"text", text},
                                                 {"oid", known(ServerConfig::pid)},
                                                 {"sid", known(ServerConfig::isp)}});
-}
-
-void Bug::sendBmd(const std::string& name, const Bitmap& picture, bool send) {
-  constexpr int quality = 80;
-  if (send) sendBug(name, Crypto::base64(encodeJpeg(picture, quality)), send);
 }

@@ -227,7 +227,5 @@ TEST_F(Channel, tellsThePublisherOnlyWhatItIsAskedToSend) {
   Bug::sendBug("startwebmain");
   Bug::sendBug("initnet", "5 & 六", true);
   EXPECT_TRUE(until([&] { return !told.empty(); }));
-  Bug::sendBmd("screen", {8, 8, Bytes(8 * 8 * 4, 200)}, true);
-  EXPECT_TRUE(until([&] { return told.find("screen") != told.npos; }));
-  EXPECT_EQ(told, "player/initnet/5 & 六 player/screen//9j/4AAQSkZJ ");
+  EXPECT_EQ(told, "player/initnet/5 & 六 ");
 }
