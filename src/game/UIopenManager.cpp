@@ -307,9 +307,15 @@ Dialog* UIopenManager::getDiaog(std::string_view name) {
 }
 
 // For scripts.
+static Value windows(Counted*) {
+  Value all = Value::object();
+  for (const auto& [name, dialog] : DialogDic) all.set(name, dialog);
+  return all;
+}
 static const Type& type =
     Type::add("UIopenManager")
         .scripts()
+        .member("DialogDic", {windows, {}, {}, true})
         .members<&UIopenManager::Open, &UIopenManager::closeDialog, &UIopenManager::isOpen,
                  &UIopenManager::getDiaog, &UIopenManager::isKnown, &UIopenManager::names,
                  &UIopenManager::addDisclose, &UIopenManager::showSides, &UIopenManager::closeAll>();
