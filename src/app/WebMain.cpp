@@ -302,7 +302,7 @@ void WebMain::wait() {
     waiting_->setOffsetY(0.5);
   }
   App::addChild(waiting_);
-  UILayout::layout(waiting_, 0.5, 0.5);
+  UILayout::layout(*waiting_, 0.5, 0.5);
 }
 
 void WebMain::offerReturn() {
@@ -312,7 +312,7 @@ void WebMain::offerReturn() {
                           SendEvent(EventControl::restGame);
                         }));
   App::addChild(alert_);
-  UILayout::layout(waiting_, 0.5, 0.15);
+  UILayout::layout(*waiting_, 0.5, 0.15);
   App::addChild(waiting_);
 }
 

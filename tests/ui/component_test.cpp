@@ -75,7 +75,7 @@ TEST_F(Components, handTheirLookDown) {
 
 TEST_F(Components, stayWhereTheyWerePutOnAnyScreen) {
   auto image = make<UIImage>("png.test.plain");
-  UILayout::layout(image, 0.5, 0, {-50, 0});
+  UILayout::layout(*image, 0.5, 0, {-50, 0});
   EXPECT_EQ(image->x(), 670);
   App::resize(2340, 1080);
   EXPECT_EQ(StageObj::startWidth, 1755);

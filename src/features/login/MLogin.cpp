@@ -73,7 +73,7 @@ MLogin::MLogin(const Value& servers) : isPhone_(throughChannel()) {
   DoraruUtil::gameServerData = servers;
   ditu->loadSkin("assets/loading_m/beijing.png", on<&MLogin::place>(this));
   App::stage.pushMeagss(App::RESIZE, on<&MLogin::place>(this));
-  UILayout::layout(middle, 0.5, 0.5, {-720, -405});
+  UILayout::layout(*middle, 0.5, 0.5, {-720, -405});
   place();
   txt_ver->setText(MobileConfig::version());
 
@@ -99,8 +99,8 @@ MLogin::MLogin(const Value& servers) : isPhone_(throughChannel()) {
 void MLogin::place() {
   coverScreen(*ditu);
   const double edge = 27, side = edge + StageObj::notch();
-  UILayout::layout(corner, 1, 0, {-side - corner->width(), edge});
-  UILayout::layout(txt_ver, 0, 1, {0, -43});
+  UILayout::layout(*corner, 1, 0, {-side - corner->width(), edge});
+  UILayout::layout(*txt_ver, 0, 1, {0, -43});
   for (UIBase3D* words : {txt_ver.get(), txt_serverOpen.get()}) words->setX(side);
 }
 

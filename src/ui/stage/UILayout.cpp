@@ -23,10 +23,10 @@ std::vector<Placement> placements;
 const Type& type = Type::add("UILayout").scripts().method<&UILayout::layout>("layout", 0, 0, Point{});
 }  // namespace
 
-void UILayout::layout(UIBase3D* component, double percentX, double percentY, Point offset) {
+void UILayout::layout(UIBase3D& component, double percentX, double percentY, Point offset) {
   std::erase_if(placements,
-                [&](const Placement& old) { return !old.component || old.component == component; });
-  placements.push_back({component, percentX, percentY, offset});
+                [&](const Placement& old) { return !old.component || old.component == &component; });
+  placements.push_back({&component, percentX, percentY, offset});
   placements.back().apply();
 }
 
