@@ -200,6 +200,7 @@ class HeroView : public yingxiongUI {
     news->setVisible(false);
     note->setText("");
     tomorrow_->stop();
+    deeds->setVisible(!nothing());
     if (nothing()) return;
     if (canRaise) {
       int64_t cost = Hero::levelRow(chosen_, heroData.level)["cost_money"].l();

@@ -128,13 +128,14 @@ class ZhuanShengView : public juese_zhuanshengUI {
       return Value::object({{"name", name}, {"value", value}});
     };
     std::string level = std::to_string(own().lvl);
-    gives->setArray(
-        Value::list({line(ErrorUtil::get("rebirth.ownLevel"),
-                          costsLevel ? level + " → " + std::to_string(own().lvl - 1) : level),
-                     line(ErrorUtil::get("rebirth.exp"), open    ? "-" + row["cost_exp"].s()
-                                                         : young ? ErrorUtil::get("rebirth.tooYoung")
-                                                                 : ""),
-                     line(ErrorUtil::get("rebirth.gain"), open ? "+" + row["cultivation"].s() : "")}));
+    Value lines = Value::list({line(ErrorUtil::get("rebirth.ownLevel"),
+                                    costsLevel ? level + " → " + std::to_string(own().lvl - 1) : level)});
+    if (young) lines.push(line(ErrorUtil::get("rebirth.exp"), ErrorUtil::get("rebirth.tooYoung")));
+    if (open) {
+      lines.push(line(ErrorUtil::get("rebirth.exp"), "-" + row["cost_exp"].s()));
+      lines.push(line(ErrorUtil::get("rebirth.gain"), "+" + row["cultivation"].s()));
+    }
+    gives->setArray(lines);
     Purse::price(*lab_xh, MoneyUtil::MoneyBind, row["bind_copper"].i());
     lab_cishu->setText(ErrorUtil::get("rebirth.left", std::max(0, aDay - own().tranNum)));
     deal->setVisible(open);
