@@ -87,7 +87,7 @@ class UserStateInfo : public UI3D {
   static constexpr int most = 3;  // pictures; the panel tells of all
   static constexpr double icon = 38, padding = 16;
 
-  void place() { rootui->setPosition(430 + StageObj::notch(), 106); }  // beside the last tab of the tracker
+  void place() { rootui->setPosition(444 + StageObj::notch(), 106); }  // beside the last tab of the tracker
 
   // What has no name is seen on the body alone, and a skill shows that it is armed.
   void add(const StateVO& state) {
