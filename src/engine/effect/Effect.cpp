@@ -15,11 +15,11 @@ std::string urlOf(const Value& name) { return EffectUtil::baseurl + "lizidata/" 
 Effect::Effect(const Value& names, How how) : names_(names), how_(std::move(how)) {
   for (const Value& name : names_) {
     if (EffectUtil::lizi.has(name.text())) continue;
-    AssetLoader* loader = Engine3D::io.loadObj(urlOf(name), on<&Effect::arrived>(this), false, 1);
-    if (!loader) continue;
-    awaited_.push_back(loader->key);
-    loader->onError(on<&Effect::passedOver>(this));
+    if (auto* loader = Engine3D::io.loadObj(urlOf(name), on<&Effect::arrived>(this), false, 1))
+      awaited_.push_back(loader);
   }
+  // Only now: some may be known to fail.
+  for (AssetLoader* loader : std::vector(awaited_)) loader->onError(on<&Effect::passedOver>(this));
   create();
 }
 
@@ -31,7 +31,7 @@ void Effect::arrived(AssetLoader& loader) {
 
 // The other systems play without one that cannot be had now; the next effect asks for it again.
 void Effect::passedOver(AssetLoader& loader) {
-  std::erase(awaited_, loader.key);
+  std::erase(awaited_, &loader);
   create();
 }
 
