@@ -16,13 +16,13 @@ bool append(std::vector<float>& to, const Value& list, int64_t index, int64_t si
 }
 
 std::optional<Mesh> byCorners(const Value& source, bool valueByPosition) {
-  const Value& corners = source["f"];
+  const Value &corners = source["f"], &values = source["va"];
   if (corners.size() > mostVertices) return {};
   Mesh mesh;
   for (const Value& corner : corners) {
     if (!append(mesh.xyz, source["v"], corner[0].i(), 3) ||
         !append(mesh.uv, source["vt"], corner[1].i(), 2) ||
-        !append(mesh.color, source["va"], corner[valueByPosition ? 0 : 2].i(), 1))
+        (values.size() && !append(mesh.color, values, corner[valueByPosition ? 0 : 2].i(), 1)))
       return {};
     mesh.indices.push_back(uint16_t(mesh.indices.size()));
   }
@@ -39,7 +39,8 @@ std::vector<float> numbers(const Value& list) {
 std::optional<Mesh> byLists(const Value& lists) {
   Mesh mesh{numbers(lists[0]), numbers(lists[1]), numbers(lists[2]), {}};
   size_t vertices = mesh.xyz.size() / 3;
-  if (vertices > mostVertices || mesh.uv.size() / 2 < vertices || mesh.color.size() < vertices) return {};
+  if (vertices > mostVertices || mesh.uv.size() / 2 < vertices) return {};
+  if (!mesh.color.empty() && mesh.color.size() < vertices) return {};
   for (const Value& index : lists[3]) {
     if (index.i() < 0 || size_t(index.i()) >= vertices) return {};
     mesh.indices.push_back(uint16_t(index.i()));

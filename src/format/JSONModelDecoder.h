@@ -10,7 +10,7 @@ namespace JSONModelDecoder {
 struct Mesh {
   std::vector<float> xyz;    // three numbers a vertex
   std::vector<float> uv;     // two
-  std::vector<float> color;  // one
+  std::vector<float> color;  // one, or none at all
   std::vector<uint16_t> indices;
 };
 

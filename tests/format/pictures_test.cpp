@@ -128,7 +128,10 @@ TEST(Model, readsBothForms) {
 
   EXPECT_EQ(decode("[[0,0,0,1,1,1],[0,0,1,1],[1,1],[1,0,1]]")->indices, (std::vector<uint16_t>{1, 0, 1}));
   EXPECT_FALSE(decode("[[0,0,0,1,1,1],[0,0,1,1],[1,1],[1,0,2]]"));  // there is no third vertex
-  EXPECT_FALSE(decode(R"({"magic":"m3","mesh":[{"v":[0,0,0],"vt":[0,0],"va":[],"f":[[0,0,0]]}]})"));
+  EXPECT_FALSE(decode(R"({"magic":"m3","mesh":[{"v":[0,0,0],"vt":[0,0],"va":[1],"f":[[0,0,1]]}]})"));
+  for (const char* plain :
+       {R"({"magic":"m3","mesh":[{"v":[0,0,0],"vt":[0,0],"f":[[0,0,0]]}]})", "[[0,0,0],[0,0],[],[0,0,0]]"})
+    EXPECT_TRUE(decode(plain)) << plain;  // not every model has colours
   EXPECT_FALSE(decode("no model"));
   EXPECT_FALSE(decode("{}"));
 }
