@@ -110,9 +110,15 @@ TEST_F(Components, goOnAtOnceAfterALongSleep) {
   int steps = 0;
   auto step = on([&] { ++steps; });
   for (TimerManager* timer : {&Loop::timer, &App::timer}) timer->doLoop(100, step);
-  Front::set(false);
-  Clock::advance(8 * 3'600'000);
-  Front::set(true);
+  auto owner = make<Counted>();
+  std::string told;
+  App::stage.pushMeagss(App::ACTIVE,
+                        on(owner.get(), [&](bool active) { told += active ? "back " : "away "; }));
+  for (bool active : {false, false, true, true}) {  // a phone's window and its app both say it
+    Front::set(active);
+    Clock::advance(active ? 0 : 8 * 3'600'000);
+  }
+  EXPECT_EQ(told, "away back ");
   Loop::step();
   EXPECT_EQ(steps, 2);
   Loop::timer.clearTimer(step);

@@ -108,6 +108,7 @@ void leaveDevice() {
 }  // namespace
 
 void Front::set(bool active) {
+  if (active != Instance3D::current->unseen) return;  // phones say it twice
   Instance3D::current->unseen = !active;
   if (active) {
     Instance3D::current->recreate = true;
