@@ -158,7 +158,7 @@ class Check : public Counted {
 
   Handler<> complete_;
   VerLoader::Progress progress_;
-  const std::string root_ = fromBuild() ? rootFor("") : VerLoader::cdnUrl;
+  const std::string root_ = rootFor("");
   std::string token_;
   Bytes file_;
 };
