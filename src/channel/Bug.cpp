@@ -6,8 +6,17 @@
 #include "base/Type.h"
 #include "net/RequestUtil.h"
 #include "net/ServerConfig.h"
+#include "platform/Crypto.h"
+#include "platform/Picture.h"
 
-static const Type& type = Type::add("Bug").scripts().method<&Bug::sendBug>("sendBug", "", false);
+// For scripts, which have the file of a picture.
+static void sendFile(const std::string& name, ByteView file, bool send) {
+  if (const auto picture = decodePicture(file)) Bug::sendBmd(name, *picture, send);
+}
+static const Type& type = Type::add("Bug")
+                              .scripts()
+                              .method<&Bug::sendBug>("sendBug", "", false)
+                              .method<&sendFile>("sendBmd", false);
 
 static Value known(const Value& value) { return value.b() ? value : "none"; }
 
@@ -24,4 +33,9 @@ void Bug::sendBug(const std::string& name, const std::string& text, bool send) {
                                                 {"text", text},
                                                 {"oid", known(ServerConfig::pid)},
                                                 {"sid", known(ServerConfig::isp)}});
+}
+
+void Bug::sendBmd(const std::string& name, const Bitmap& picture, bool send) {
+  constexpr int quality = 80;
+  if (send) sendBug(name, Crypto::base64(encodeJpeg(picture, quality)), send);
 }

@@ -77,3 +77,13 @@ Bytes encodePng(const Bitmap& picture) {
   file.resize(size);
   return file;
 }
+
+Bytes encodeJpeg(const Bitmap& picture, int quality) {
+  std::unique_ptr<void, decltype(&tjDestroy)> encoder(tjInitCompress(), tjDestroy);
+  unsigned char* file = nullptr;
+  unsigned long size = 0;
+  const int status = tjCompress2(encoder.get(), picture.rgba.data(), picture.width, 0, picture.height,
+                                 TJPF_RGBA, &file, &size, TJSAMP_420, quality, 0);
+  std::unique_ptr<unsigned char, decltype(&tjFree)> freed(file, tjFree);
+  return status ? Bytes() : Bytes(file, file + size);
+}

@@ -1,4 +1,5 @@
 #include "base/Text.h"
+#include "base/Type.h"
 #include "channel/Bug.h"
 #include "channel/GetOS.h"
 #include "channel/LinuxHost.h"
@@ -8,6 +9,7 @@
 #include "net/LocalValueUtil.h"
 #include "net/MobileConfig.h"
 #include "platform/NRTUtils.h"
+#include "platform/Picture.h"
 #include "support/InGame.h"
 #include "support/support.h"
 
@@ -227,5 +229,8 @@ TEST_F(Channel, tellsThePublisherOnlyWhatItIsAskedToSend) {
   Bug::sendBug("startwebmain");
   Bug::sendBug("initnet", "5 & 六", true);
   EXPECT_TRUE(until([&] { return !told.empty(); }));
-  EXPECT_EQ(told, "player/initnet/5 & 六 ");
+  const Value picture[] = {"screen", encodePng({8, 8, Bytes(8 * 8 * 4, 200)}), true};  // as a script has it
+  Type::find("Bug")->common("sendBmd")->call(nullptr, picture, std::size(picture));
+  EXPECT_TRUE(until([&] { return told.find("screen") != told.npos; }));
+  EXPECT_EQ(told, "player/initnet/5 & 六 player/screen//9j/4AAQSkZJ ");
 }
