@@ -73,7 +73,7 @@ class UserListView : public UI3D {
     btn_xun_->setVisible(ThingSprite::current &&
                          std::ranges::any_of(ThingSprite::current->things.all(), other));
     if (!btn_xun_->visible()) open(false);
-    if (view_->visible()) refresh();
+    if (view_->visible() && !refresh()) open(false);  // they have walked away
   }
 
   void toggle() {

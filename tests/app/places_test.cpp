@@ -10,6 +10,7 @@
 #include "realm/States.h"
 #include "world/AutoRoute.h"
 #include "world/actor/PlayerClick.h"
+#include "world/actor/ThingSprite.h"
 #include "world/fight/StateMap.h"
 #include "world/hook/HookDataControl.h"
 #include "world/map/SceneState.h"
@@ -499,4 +500,20 @@ TEST_F(Visitor, doesWhatASlipWants) {
   tap("3倍");
   touch(*seen("take"));  // the last of them
   EXPECT_TRUE(until([&] { return me["exp"].i() - before == 3 * learnt; })) << me["exp"].i() - before;
+}
+
+// The last one walks out of view, which nobody tells.
+TEST_F(Visitor, readsNoEmptyListOfWhoIsNear) {
+  auto other = make<UsData>();
+  other->kind = AnKind::USER;
+  other->id = {7};
+  other->hp = 1;
+  other->gender = 2;
+  other->setNickname("云浅雪");
+  other->px = 29, other->py = 42;
+  const Ref<Thing> walks = ThingSprite::current->add(other);
+  tap("btn_xun");
+  ASSERT_TRUE(sees("list_shenqing"));
+  dynamic_cast<Animal&>(*walks).setPathPosition({80, 42});
+  EXPECT_TRUE(until([&] { return !seen("list_shenqing"); }));
 }
