@@ -256,6 +256,39 @@ TEST_F(Fights, aStepOfOnesOwnEndsThePickingUp) {
   EXPECT_TRUE(goesThere());
 }
 
+// A blow of his own on the way there holds him up for a moment.
+TEST_F(Fights, aBlowByHandLeavesWhatLiesThereToHim) {
+  for (int id : {100103, 100104}) realm->on(id, [](Guest& guest, SimpleMsg& m) { guest.reply(m, Int64()); });
+  auto hook = make<HookDataControl>();
+  view->thingSprite->add(goldAt(107));
+  view->thingSprite->add(foxAt(95));
+  hook->startHook();
+  ASSERT_TRUE(until([&] { return player().pathPosition().x == 102; }, 5));
+  view->thingSprite->add(foxAt(103, 10));
+  fight().useSkill(411000001, ThingUtil::getThingById({10}));
+  ASSERT_TRUE(fight().isFighting());
+  const int64_t from = Clock::now();
+  EXPECT_TRUE(until([&] { return player().pathPosition().x == 107; }, 5));
+  EXPECT_LT(Clock::now(), from + 4000);
+}
+
+// Whom he strikes on his way to what he wants comes first, however long that takes.
+TEST_F(Fights, byHandComeBeforeWhatLiesThere) {
+  for (int id : {100103, 100104}) realm->on(id, [](Guest& guest, SimpleMsg& m) { guest.reply(m, Int64()); });
+  auto hook = make<HookDataControl>();
+  auto fox = foxAt(102);
+  view->thingSprite->add(fox);
+  for (uint32_t id : {20, 21}) view->thingSprite->add(goldAt(86 + int(id), id));
+  hook->startPick();
+  fight().attack(ThingUtil::getThingById(fox->id));
+  frames(500, 20);
+  EXPECT_EQ(player().pathPosition(), (Point{101, 100}));
+  EXPECT_NE(fight().state(), FightControl::idle);
+  static_cast<Animal*>(ThingUtil::getThingById(fox->id))->fightUpdate(1, {100, 0, 0});
+  EXPECT_TRUE(until([&] { return player().pathPosition().x == 106; }, 5));
+  EXPECT_TRUE(until([&] { return player().pathPosition().x == 107; }, 5));
+}
+
 TEST_F(Fights, lastUntilTheFallenStandsAgain) {
   EXPECT_FALSE(FightControl::fights());
   own.data->hp = 0;

@@ -283,12 +283,18 @@ void HookDataControl::take(Int64 drop) {
 // Whoever does not get there in time leaves it alone.
 void HookDataControl::pickUp(const Ref<Thing>& drop) {
   Int64 id = drop->data->id;
-  if (drop_.id == id) {
-    if (Clock::now() > drop_.patience) leaveAlone(id);
+  FightControl& fight = *FightControl::current;
+  const int64_t until = Clock::now() + patience;
+  if (drop_.id != id) {
+    drop_ = {id, until};
+    fight.cancelAttack();
+  } else if (fight.state() != FightControl::idle) {  // a blow by hand
+    return void(drop_.patience = until);
+  } else if (Clock::now() > drop_.patience) {
+    return leaveAlone(id);
+  } else if (!player().pendingPath().empty()) {
     return;
   }
-  drop_ = {id, Clock::now() + patience};
-  FightControl::current->cancelAttack();
   player().moveToObject(drop, 0, on<&HookDataControl::take>(this, id),
                         on<&HookDataControl::leaveAlone>(this, id));
 }
@@ -299,6 +305,7 @@ void HookDataControl::startPick() {
   wantsAll_ = true;
   if (hooking_) return;
   App::timer.doLoop(pickTime, on<&HookDataControl::pickStep>(this));
+  FightControl::current->cancelAttack();
   pickStep();
 }
 bool HookDataControl::picksUp(bool begins) {
@@ -308,6 +315,8 @@ bool HookDataControl::picksUp(bool begins) {
 }
 void HookDataControl::pickStep() {
   Ref<Thing> lies = hooking_ || player().isDied() ? nullptr : drop();
+  if (lies && FightControl::current->state() != FightControl::idle)
+    return void(drop_ = {});  // whom he strikes first
   if (lies) return pickUp(lies);
   App::timer.clearTimer(on<&HookDataControl::pickStep>(this));
   if (!hooking_) wantsAll_ = false;
