@@ -18,6 +18,7 @@
 #include "world/actor/ThingUtil.h"
 #include "world/hook/HookDataControl.h"
 #include "world/map/MapUtil.h"
+#include "world/map/SceneKind.h"
 
 namespace {
 
@@ -44,6 +45,9 @@ class Gathering : public BaseControl {
   Gathering() {
     pushMeagss(EventControl::reachThing, on<&Gathering::reached>(this));
     pushMeagss(EventControl::playerstartmove, on<&Gathering::stop>(this));
+    pushMeagss(EventControl::hooking, on(this, [this](bool hunts) {
+                 if (hunts && !SceneKind::iswakuang(own().sceneId)) stop();
+               }));
     pushMeagss(EventControl::back, on(this, [this] {  // after a lost connection nobody answers any more
                  if (!node_.isZero()) resumes_ = node_;
                  end();

@@ -276,6 +276,7 @@ TEST_F(Fights, aBlowByHandLeavesWhatLiesThereToHim) {
 TEST_F(Fights, byHandComeBeforeWhatLiesThere) {
   for (int id : {100103, 100104}) realm->on(id, [](Guest& guest, SimpleMsg& m) { guest.reply(m, Int64()); });
   auto hook = make<HookDataControl>();
+  SendEvent(EventControl::minmapChangeid, own.data->sceneId);
   auto fox = foxAt(102);
   view->thingSprite->add(fox);
   for (uint32_t id : {20, 21}) view->thingSprite->add(goldAt(86 + int(id), id));
@@ -285,6 +286,11 @@ TEST_F(Fights, byHandComeBeforeWhatLiesThere) {
   EXPECT_EQ(player().pathPosition(), (Point{101, 100}));
   EXPECT_NE(fight().state(), FightControl::idle);
   static_cast<Animal*>(ThingUtil::getThingById(fox->id))->fightUpdate(1, {100, 0, 0});
+  frames(30);
+  SceneState::set(SceneState::connecting);  // his line is lost, and comes back
+  frames(60);
+  SceneState::set(SceneState::ready);
+  SendEvent(EventControl::minmapChangeid, own.data->sceneId);
   EXPECT_TRUE(until([&] { return player().pathPosition().x == 106; }, 5));
   EXPECT_TRUE(until([&] { return player().pathPosition().x == 107; }, 5));
 }

@@ -105,7 +105,7 @@ HookDataControl::HookDataControl() {
   // A route that leads to beasts may have begun to hunt in the new scene by now.
   pushMeagss(EventControl::minmapChangeid, on(this, [this](int scene) {
                arrived_ = Clock::now();
-               if (scene != scene_ && !Config::isJingJianBan) stophook();
+               if (std::exchange(scene_, scene) != scene && !Config::isJingJianBan) stophook();
              }));
 }
 
@@ -314,6 +314,7 @@ bool HookDataControl::picksUp(bool begins) {
   return current->wantsAll_;
 }
 void HookDataControl::pickStep() {
+  if (!sceneReady()) return;
   Ref<Thing> lies = hooking_ || player().isDied() ? nullptr : drop();
   if (lies && FightControl::current->state() != FightControl::idle)
     return void(drop_ = {});  // whom he strikes first
