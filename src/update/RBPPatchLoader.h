@@ -36,6 +36,7 @@ class RBPPatchLoader : public Counted {
   std::optional<RBPDecoder> decoder_;
   Ref<HttpCall> call_;
   int64_t start_ = 0;  // of the present request
+  bool skips_ = true;  // files that are there: the server goes on from anywhere
   int failures_ = 0;   // since something last arrived
   int damaged_ = 0;    // how often the pack was
 };

@@ -290,15 +290,20 @@ TEST_F(Updates, packsGoOnWhereTheyWereInterrupted) {
 
 TEST_F(Updates, packsOfAServerThatIgnoresRanges) {
   ByteWriter pack;
-  pack.u16(1);
-  pack.text("x");
-  pack.u32(3);
-  pack.text("abc");
-  manifest.files["x"] = Crypto::hex(Crypto::md5(bytesOf("abc")));
+  for (const auto& [name, content] :
+       {std::pair("assets/l", std::string(100'000, 'l')), {"assets/x", "abc"}}) {
+    pack.u16(8);
+    pack.text(name);
+    pack.u32(uint32_t(content.size()));
+    pack.text(content);
+    offer(name, content);
+  }
   publish(500);
   check();
+  load("assets/l");  // a large one that is there already
   NRTUtils::writeByte(root + "/server/assets/all.rbp", pack.data);
-  NRTUtils::writeString(NRTUtils::appStoResolvePath("assets/all.rbp_v.txt"), R"(["4","10"])");
+  NRTUtils::writeString(NRTUtils::appStoResolvePath("assets/all.rbp_v.txt"),
+                        R"(["4",")" + std::to_string(pack.data.size()) + R"("])");
   realm->web->ignoresRange = true;
   auto loader = make<RBPPatchLoader>("assets/all.rbp");
   bool complete = false;
@@ -306,7 +311,7 @@ TEST_F(Updates, packsOfAServerThatIgnoresRanges) {
   expectWarning("does not continue packs");
   loader->load();
   EXPECT_TRUE(until([&] { return complete; }));
-  EXPECT_EQ(NRTUtils::readString(NRTUtils::appStoResolvePath("x")), "abc");
+  EXPECT_EQ(NRTUtils::readString(NRTUtils::appStoResolvePath("assets/x")), "abc");
 }
 
 TEST_F(Updates, aDamagedPackIsNotFetchedForEver) {
