@@ -164,6 +164,7 @@ class Writer {
 }  // namespace
 
 Result<Value> readJson(std::string_view text) {
+  if (text.starts_with("\xEF\xBB\xBF")) text.remove_prefix(3);  // some editors begin with it
   if (text.empty()) return Error{"nothing there"};
   dom::parser parser;
   dom::element root;

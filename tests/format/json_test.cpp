@@ -9,6 +9,7 @@ TEST(Json, readsAndWrites) {
   EXPECT_EQ(writeJson(*value), text);
   EXPECT_EQ(writeJson(*readJson(R"({"a":[1,{}],"b":[]})"), 2),
             "{\n  \"a\": [\n    1,\n    {}\n  ],\n  \"b\": []\n}");
+  EXPECT_TRUE(readJson("\xEF\xBB\xBF{}"));  // as the editors of Windows write it
   EXPECT_FALSE(readJson(""));
 }
 
