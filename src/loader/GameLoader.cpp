@@ -14,6 +14,7 @@
 #include "net/ServerConfig.h"
 #include "platform/NRTUtils.h"
 #include "platform/OS.h"
+#include "platform/Worker.h"
 #include "script/ScriptApp.h"
 #include "ui/stage/App.h"
 #include "update/Cache.h"
@@ -232,6 +233,7 @@ void GameLoader::run() {
   ScriptApp::lasted();
   game_ = GameModule::start({engine_, lod_, servers_, parameters_});
   lod_ = nullptr;
-  // What older versions of the app left behind.
-  for (const std::string& name : NRTUtils::otherVersions()) NRTUtils::removeVersion(name);
+  // What older versions of the app left behind may be thousands of files.
+  for (const std::string& name : NRTUtils::otherVersions())
+    Worker::run([name] { NRTUtils::removeVersion(name); }, {});
 }
