@@ -81,7 +81,7 @@ Manifest& local() {
 
 void saveLocal() {
   std::string file = NRTUtils::appStoResolvePath(present);
-  Worker::run([file, bytes = writeManifest(local())] { NRTUtils::writeByte(file, bytes); }, {});
+  Worker::run([file, all = local()] { NRTUtils::writeByte(file, writeManifest(all)); }, {});
 }
 
 // The manifest check, one step after the other.
