@@ -1,9 +1,13 @@
 #include "chat/ChatPanel.h"
 
+#include <algorithm>
+#include <array>
+
 #include "base/Clock.h"
 #include "data/text/ErrorUtil.h"
 #include "data/time/DateUtil.h"
 #include "data/time/ServerClock.h"
+#include "game/GlobalVar.h"
 #include "layout/saidByMeUI.h"
 #include "layout/saidUI.h"
 #include "layout/silenceUI.h"
@@ -13,6 +17,9 @@
 
 namespace {
 constexpr double gap = 14;
+
+using Seen = std::array<int, ChatUtil::channels>;  // the number of the last line
+Seen& seen = GlobalVar::fresh<Seen>();
 
 void followLinks(UILabel& label, const Ref<ChatVO>& line) {
   label.leads = true;
@@ -77,6 +84,12 @@ ChatPanel::ChatPanel(Panel& panel, bool tellsTime) : panel_(&panel), tellsTime_(
   pushMeagss(EventControl::chatCleared, follow);
 }
 
+bool ChatPanel::hasNews(int channel) {
+  return std::ranges::any_of(ChatUtil::lines(channel), [last = seen[size_t(channel)]](const auto& line) {
+    return line->number > last && !line->data.own();
+  });
+}
+
 void ChatPanel::show(int channel) {
   if (channel != channel_) {
     rows_.clear();
@@ -112,6 +125,7 @@ void ChatPanel::update() {
   int last = rows_.empty() ? 0 : rows_.back().line->number;
   for (const Ref<ChatVO>& line : lines)
     if (line->number > last) rows_.push_back(rowFor(line));
+  if (!lines.empty()) seen[size_t(channel_)] = lines.back()->number;
   double y = 0;
   for (const Row& row : rows_) {
     row.view->setY(y);

@@ -15,6 +15,7 @@ class ChatPanel : public Counted {
 
   void show(int channel);
   int channel() const { return channel_; }
+  static bool hasNews(int channel);  // what others said there since any panel showed it
 
  private:
   struct Row {

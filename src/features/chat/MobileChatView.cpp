@@ -126,10 +126,8 @@ class MobileChatView : public liaotianUI {
       if (channel == ChatUtil::FIGHT && lines.empty()) continue;
       bool personal =
           channel == ChatUtil::FAMILY || channel == ChatUtil::TEAM || channel == ChatUtil::PRIVATE;
-      int last = lines.empty() ? 0 : lines.back()->number;
-      if (channel == channel_) read_[size_t(channel)] = last;
       shown_.push_back(channel);
-      bool news = last > read_[size_t(channel)];
+      const bool news = channel != channel_ && ChatPanel::hasNews(channel);
       if (news || !personal) news_.push_back(channel);
       rows.push(
           Value::object({{"title", channel ? ChatUtil::chatTypestr(channel) : ErrorUtil::get("chat.all")},
@@ -152,10 +150,7 @@ class MobileChatView : public liaotianUI {
 
   void said(const Ref<ChatVO>& line) {
     int channel = line->data.type;
-    if (channel == channel_)
-      read_[size_t(channel)] = line->number;
-    else if (!std::ranges::count(news_, channel))
-      showChannels();
+    if (channel != channel_ && !std::ranges::count(news_, channel)) showChannels();
     if (channel == channel_ && channel == ChatUtil::PRIVATE) showPartners();
   }
 
@@ -342,7 +337,6 @@ class MobileChatView : public liaotianUI {
   int channel_ = ChatUtil::All;
   std::vector<int> shown_;  // by row
   std::vector<int> news_;   // channels where another line changes nothing about their rows
-  std::array<int, ChatUtil::channels> read_{};  // the last line that was seen
   struct Partner {
     std::string name;  // as one calls him
     Int64 id = {};     // zero: not known
