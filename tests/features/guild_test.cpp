@@ -88,7 +88,10 @@ TEST_F(Guilds, takeInWhoAppliesAndLetHimGo) {
   EXPECT_EQ(page->hall->text(), name);
   tap(*page->an3);
   EXPECT_EQ(page->an3->label(), "已申请");
+  tap(*page->an1);  // he would rather found one by now
+  EXPECT_TRUE(UIopenManager::isOpen("chuanghui"));
   ASSERT_TRUE(soon([&] { return own().familyName() == name; }));
+  EXPECT_FALSE(UIopenManager::isOpen("chuanghui"));
 
   auto* mine = shown<hanghui_xinxiUI>();  // the window turns to the guild
   ASSERT_TRUE(mine);
