@@ -222,6 +222,7 @@ TEST_F(Scripted, whatEndsTheProgramIsPassedOverOnce) {
   auto runs = [] {
     LocalValueUtil::setValue("ran", Value());
     ScriptApp::tryStart();
+    ScriptApp::start();  // as at the return to the login
     return LocalValueUtil::getValue("ran").b();
   };
   EXPECT_TRUE(runs());
