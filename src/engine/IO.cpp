@@ -324,6 +324,7 @@ AssetLoader* IO::pooled(const std::string& key) const {
 }
 
 void IO::disposeAsset(const std::string& key) {
+  leave(key);
   if (auto found = pool_.find(key); found != pool_.end()) {
     if (found->second->texture) found->second->texture->dispose();
     pool_.erase(found);
@@ -341,5 +342,5 @@ void IO::leave(const std::string& key) {
   for (const Ref<AssetLoader>& loader : loading_)
     if (isAlone(loader)) loader->way_ = nullptr;
   std::erase_if(waits_, isAlone);
-  if (std::erase_if(loading_, isAlone)) pump();
+  if (std::erase_if(loading_, isAlone)) Loop::timer.doOnce(gatherTime, on<&IO::pump>(this));
 }

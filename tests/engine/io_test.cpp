@@ -67,7 +67,7 @@ TEST_F(Queue, tellsHowFarItIsAndEndsWhenNobodyWaits) {
   io->leave("a");  // somebody else still wants it
   EXPECT_TRUE(open.at("a"));
   owner = nullptr;
-  io->leave("a");
+  io->disposeAsset("a");
   EXPECT_FALSE(open.at("a"));  // so whoever brings it may stop
   EXPECT_FALSE(io->loading());
   arrive("a");

@@ -41,11 +41,11 @@ void MapLayer::setViewCenter(Point offset) {
 void MapLayer::show() {
   Layer& layer = *GlobalVar::engine->rootmap;
   for (auto at = tiles_.begin(); at != tiles_.end();) {
-    auto [place, tile] = *at;
+    auto& [place, tile] = *at;
     bool seen = view_.contains(place.first, place.second);
     if (seen != bool(tile->maplayer())) seen ? layer.add(tile) : layer.remove(tile);
     bool kept = view_.grown(behind).contains(place.first, place.second);
-    if (!kept) forget(place.first, place.second);
+    if (!kept) forget(place.first, place.second, tile);
     kept ? ++at : at = tiles_.erase(at);
   }
   Range wanted = view_.grown(ahead);
@@ -75,7 +75,10 @@ Ref<TileImage> MapLayer::request(int row, int col, int index) const {
   return tile;
 }
 
-void MapLayer::forget(int row, int col) const {
+// One that is still on its way holds up nothing else.
+void MapLayer::forget(int row, int col, Ref<TileImage>& tile) const {
+  tile->removeFromLayer();
+  tile = nullptr;
   Engine3D::io.disposeAsset(UrlManager::getMaptile(scene_, row, col, isAtf_));
 }
 
@@ -96,10 +99,7 @@ bool MapLayer::isBare() const {
 
 void MapLayer::dispose() {
   if (!scene_) return;
-  for (auto& [place, tile] : tiles_) {
-    tile->removeFromLayer();
-    forget(place.first, place.second);
-  }
+  for (auto& [place, tile] : tiles_) forget(place.first, place.second, tile);
   Engine3D::io.disposeAsset(UrlManager::getMaxmapurl(scene_));
   if (cover_) {
     cover_->removeFromLayer();

@@ -27,7 +27,7 @@ class MapLayer : public Counted {
   };
   void show();
   Ref<TileImage> request(int row, int col, int index) const;
-  void forget(int row, int col) const;
+  void forget(int row, int col, Ref<TileImage>& tile) const;
 
   const bool isAtf_;
   int scene_ = 0;  // whose files they are, 0 none
