@@ -139,7 +139,7 @@ void ChatPanel::update() {
 void ChatPanel::showSilence() {
   constexpr int words = 101934;
   if (silence_) panel_->removeChild(std::exchange(silence_, nullptr));
-  const std::vector<std::string>& all = ErrorUtil::getArray(words);
+  const auto& all = ErrorUtil::getArray(words);
   if (!rows_.empty() || size_t(channel_) >= all.size()) return;
   auto view = make<silenceUI>();
   view->text->setText(all[size_t(channel_)]);

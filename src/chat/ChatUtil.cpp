@@ -134,9 +134,7 @@ ChatVO::ChatVO(const ChatObjVO& said)
 
 const std::string& ChatUtil::chatTypestr(int channel) {
   constexpr int names = 10187;
-  static const std::string none;
-  const std::vector<std::string>& all = ErrorUtil::getArray(names);
-  return size_t(channel) < all.size() ? all[size_t(channel)] : none;
+  return ErrorUtil::getArray(names)[size_t(channel)];
 }
 const char* ChatUtil::TypeColor(int channel) {
   return rows[channel >= 0 && channel < channels ? channel : 0].color;

@@ -3,8 +3,5 @@
 
 namespace FamilyUtil {
 // What a post of the guild is called: 0 the leader's.
-inline std::string getStateName(int state) {
-  auto& names = ErrorUtil::getArray(10146);
-  return state >= 0 && size_t(state) < names.size() ? names[size_t(state)] : "";
-}
+inline std::string getStateName(int state) { return ErrorUtil::getArray(10146)[size_t(state)]; }
 }  // namespace FamilyUtil

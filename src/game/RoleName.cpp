@@ -12,7 +12,7 @@ int RoleName::random(int count) { return std::uniform_int_distribution(0, count 
 
 std::string RoleName::getRandomName(int sex) {
   auto part = [](int key) {
-    const std::vector<std::string>& all = ErrorUtil::getArray(key);
+    const auto& all = ErrorUtil::getArray(key);
     return replaceAll(all[size_t(random(int(all.size())))], "\"", "");
   };
   int first = sex == 1 ? 20008 : 20010;

@@ -119,6 +119,5 @@ void MRoleView3D::showModes() {
 }
 
 void MRoleView3D::ChangePackState(int mode) {
-  const std::vector<std::string>& modes = ErrorUtil::getArray(10040);
-  view_->combo_pindao->setLabel(size_t(mode) < modes.size() ? modes[mode] : "");
+  view_->combo_pindao->setLabel(ErrorUtil::getArray(10040)[size_t(mode)]);
 }

@@ -113,10 +113,9 @@ class ItemDataControl : public BaseControl {
 
   // A line among gains and changes; the text's parts say what happened, by the reason.
   void tell(int key, int reason, const PropsVO& item, int count) {
-    const std::vector<std::string>& words = ErrorUtil::getArray(key);
-    if (reason < 0 || reason >= moved || size_t(reason) >= words.size() || words[size_t(reason)].empty())
-      return;
-    SystemMagess::push(words[size_t(reason)] + " " + item.name + "x" + std::to_string(count));
+    const std::string& happened = ErrorUtil::getArray(key)[size_t(reason)];
+    if (reason < moved && !happened.empty())
+      SystemMagess::push(happened + " " + item.name + "x" + std::to_string(count));
   }
 
   void opened(SimpleMsg& m) {

@@ -34,7 +34,7 @@ class PlayerProControl : public BaseControl {
 
  private:
   void money(SimpleMsg& m) {
-    const std::vector<std::string>& names = ErrorUtil::getArray(14008);
+    const auto& names = ErrorUtil::getArray(14008);
     int* purses[] = {&own().yb, &own().bdyuanbao, &own().money, &own().gift};
     for (size_t i = 0; i < std::size(purses); ++i) {
       int now = m.readAmount();

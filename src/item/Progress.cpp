@@ -139,9 +139,7 @@ const EventNames names = EventNames().also("updataCurrShieldExp", shield_data);
 std::string Progress::nameOf(const Value& card) {
   if (card.none() || card.has("name")) return card["name"].s();
   const Value& all = Definitions::getVIP("vip_month");
-  const std::vector<std::string>& usual = ErrorUtil::getArray("item.cards");
-  const auto place = size_t(std::ranges::find(all, card) - all.begin());
-  return place < usual.size() ? usual[place] : "";
+  return ErrorUtil::getArray("item.cards")[size_t(std::ranges::find(all, card) - all.begin())];
 }
 
 int Progress::paidRank() {

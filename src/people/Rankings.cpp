@@ -45,8 +45,7 @@ const EventNames names =
 
 std::string Rankings::name(int type) {
   constexpr int names = 10186;
-  const std::vector<std::string>& all = ErrorUtil::getArray(names);
-  return size_t(type) < all.size() ? all[size_t(type)] : "";
+  return ErrorUtil::getArray(names)[size_t(type)];
 }
 
 Value Rankings::medalFor(int place) {

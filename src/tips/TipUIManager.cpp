@@ -43,11 +43,6 @@ std::string joined(const std::vector<std::string>& parts, const char* between) {
   return all;
 }
 std::string unless(bool fits, const std::string& text) { return fits ? text : HtmlUtil::color(text, danger); }
-const std::string& word(const TableKey& list, int index) {  // one of a text's words
-  static const std::string none;
-  const std::vector<std::string>& words = ErrorUtil::getArray(list);
-  return index > 0 && size_t(index) < words.size() ? words[size_t(index)] : none;
-}
 
 // "物理攻击 +12–18，生命 +40"
 std::string sentence(const std::vector<int>& property) {
@@ -101,8 +96,8 @@ class TipView : public tipUI {
                         : it.uselvl      ? TooTipsUtil::levelName(it.uselvl)
                                          : "";
     return joined({gem      ? ErrorUtil::get("tips.stone")
-                   : strong ? word(parts, it.part > 50 ? ring : it.part)
-                            : word(types, it.type),
+                   : strong ? ErrorUtil::getArray(parts)[size_t(it.part > 50 ? ring : it.part)]
+                            : ErrorUtil::getArray(types)[size_t(it.type)],
                    it.job ? unless(!ItemUtil::isEquJob(it), ErrorUtil::get(10071 + it.job)) : "",
                    it.sex ? unless(!ItemUtil::isEqupetSex(it), ErrorUtil::get(10003 + it.sex)) : "",
                    unless(graded || ItemUtil::CanuseLvl(it.uselvl, own().lvl, own().trangeLvl), level)},

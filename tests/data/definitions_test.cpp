@@ -64,6 +64,7 @@ TEST(ErrorUtil, linesAreKeysAndTexts) {
   EXPECT_EQ(ErrorUtil::get(-1407), "poor");
   EXPECT_EQ(ErrorUtil::getArray(90004), (Texts{"1", "2", "", "4"}));
   EXPECT_EQ(ErrorUtil::getArray(90009), (Texts{"90009"}));
+  EXPECT_EQ(ErrorUtil::getArray(90009)[1], "") << "a publisher may have fewer words than the game asks for";
 
   ErrorUtil::init(bytesOf("90010=twice\n90011=twice\n90004=5,6"));
   EXPECT_EQ(ErrorUtil::get(90010) + ErrorUtil::get(90011), "twicetwice");

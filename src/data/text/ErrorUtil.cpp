@@ -8,7 +8,7 @@
 
 namespace {
 ByText<std::string> texts;
-ByText<std::vector<std::string>> lists;
+ByText<ErrorUtil::Words> lists;
 }  // namespace
 
 void ErrorUtil::init(ByteView pack) {
@@ -42,11 +42,16 @@ std::string ErrorUtil::get(const TableKey& key) {
   return std::string(name);
 }
 
-const std::vector<std::string>& ErrorUtil::getArray(const TableKey& key) {
+const std::string& ErrorUtil::Words::operator[](size_t place) const {
+  static const std::string none;
+  return place < size() ? at(place) : none;
+}
+
+const ErrorUtil::Words& ErrorUtil::getArray(const TableKey& key) {
   auto list = lists.find(std::string_view(key));
   if (list == lists.end()) {
     std::string text = get(key);
-    std::vector<std::string> parts;
+    Words parts;
     for (std::string_view part : split(text, ",")) parts.emplace_back(part);
     list = lists.emplace(std::string_view(key), std::move(parts)).first;
   }
@@ -59,5 +64,9 @@ static std::string text(const TableKey& key, const Values& filled) {
   for (const Value& one : filled) all.push_back(one.s());
   return fill(ErrorUtil::get(key), all);
 }
-static const Type& type =
-    Type::add("ErrorUtil").scripts().method<&text>("get").members<&ErrorUtil::init, &ErrorUtil::getArray>();
+static const std::vector<std::string>& words(const TableKey& key) { return ErrorUtil::getArray(key); }
+static const Type& type = Type::add("ErrorUtil")
+                              .scripts()
+                              .method<&text>("get")
+                              .method<&words>("getArray")
+                              .members<&ErrorUtil::init>();

@@ -144,7 +144,7 @@ class NpcMofangTaskView : public SceneTracker {
 
  private:
   void show() {
-    const std::vector<std::string>& signs = ErrorUtil::getArray("maze.signs");
+    const auto& signs = ErrorUtil::getArray("maze.signs");
     Value rows = Value::list();
     for (int door : yard)
       rows.push(Value::object({{"mark", door < 0 ? "" : signs[size_t(marks_[size_t(door)])]}}));

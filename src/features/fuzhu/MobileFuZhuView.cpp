@@ -158,9 +158,9 @@ class MobileFuZhuView : public fuzhuUI {
 
     int faction = own().faction;
     care->setVisible(faction != mage);
-    const std::vector<std::string>& skills = ErrorUtil::getArray(faction == warrior ? "fuzhu.warrior"
-                                                                 : faction == mage  ? "fuzhu.mage"
-                                                                                    : "fuzhu.taoist");
+    const auto& skills = ErrorUtil::getArray(faction == warrior ? "fuzhu.warrior"
+                                             : faction == mage  ? "fuzhu.mage"
+                                                                : "fuzhu.taoist");
     first->setLabel(skills[0]);
     check_zdlh->setLabel(skills[1]);
     check_zdzr->setLabel(skills[2]);

@@ -36,7 +36,7 @@ class HlistItem : public chuanghui_liebiaoList_hanghuiUI {
     View::setDataSource(Value::object({{"lab_renshu", members(guild)}}));
 
     constexpr int relations = 10145, asked = 101615;
-    const std::vector<std::string>& names = ErrorUtil::getArray(relations);
+    const auto& names = ErrorUtil::getArray(relations);
     bool isOwn = guild.id == own().familyId;
     lab_name->setColor(isOwn ? gold : white);
     link_tm->setLabel(guild.tmReq ? ErrorUtil::get(asked) : names[1]);

@@ -52,7 +52,7 @@ class HFMoneyRankView : public hefu_rankUI {
   }
   void show(const Rankings::Page& leaders) {
     constexpr int places = 21042;
-    const std::vector<std::string>& titles = ErrorUtil::getArray(places);
+    const auto& titles = ErrorUtil::getArray(places);
     Value rows = Value::list();
     for (size_t i = 0; i < titles.size(); ++i) {
       const bool named = i < leaders.size() && counts(leaders[i]);

@@ -37,10 +37,7 @@ std::string titleName(int title) {
   std::string name = Definitions::getTitle(title);
   return name.empty() ? std::to_string(title) : name;
 }
-std::string piece(int texts, int number) {
-  const std::vector<std::string>& all = ErrorUtil::getArray(texts);
-  return size_t(number - 1) < all.size() ? all[size_t(number - 1)] : "";
-}
+std::string piece(int texts, int number) { return ErrorUtil::getArray(texts)[size_t(number - 1)]; }
 
 // Only the rare things among those that players find are worth the bar.
 bool isRare(int notice, int item) {

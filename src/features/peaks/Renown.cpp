@@ -111,8 +111,7 @@ class Renown : public GuoZhanPage {
   void showStage(int level) {
     constexpr int stars = 4;
     const int stage = (level + stars - 1) / stars;
-    const std::vector<std::string>& names = ErrorUtil::getArray("peaks.stages");
-    ui.stage->setText(stage && size_t(stage) <= names.size() ? names[size_t(stage - 1)] : "");
+    ui.stage->setText(ErrorUtil::getArray("peaks.stages")[size_t(stage - 1)]);
     clip_->setGray(!stage);  // it still waits for him
     clip_->setSourcedata(AnCategory::NEIGUAN, "dl_" + std::to_string(std::max(stage, 1)));
     Value rows = Value::list();

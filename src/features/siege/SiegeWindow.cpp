@@ -56,7 +56,7 @@ std::string nextSiege() {
 
 // In how many days it is.
 std::string daysLeft() {
-  const std::vector<std::string>& words = ErrorUtil::getArray(21101);  // today, tomorrow, and behind a number
+  const auto& words = ErrorUtil::getArray(21101);  // today, tomorrow, and behind a number
   const int left = firstDay() - (DateUtil::openday() + 1);
   if (left >= 0) return left > 1 ? std::to_string(left) + words[2] : words[size_t(left)];
   return DateUtil::applyTiem() ? words[0] : DateUtil::applyTiem(1) ? words[1] : "";

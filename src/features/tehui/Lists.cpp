@@ -84,13 +84,12 @@ struct ActivityType1View : ListView {
 struct ActivityType3View : ListView {
   Value tell(const ActivityVO& offer) override {
     const std::vector<std::string_view> names = split(offer.info, "&&");
-    const std::vector<std::string>& titles = ErrorUtil::getArray(21042);
+    const auto& titles = ErrorUtil::getArray(21042);
     Value rows = Value::list();
     for (const ActivityItemOV& row : sorted(offer)) {
       constexpr size_t named = 3;
       const size_t place = size_t(row.index);
-      rows.push(line(row, place < titles.size() ? titles[place] : "",
-                     place < std::min(named, names.size()) ? shownName(names[place]) : "",
+      rows.push(line(row, titles[place], place < std::min(named, names.size()) ? shownName(names[place]) : "",
                      getState(offer, row)));
     }
     if (offer.itemObjArr.empty()) return page(rows);
