@@ -46,14 +46,14 @@ class HanghuiView : public hanghuiUI {
 // Another guild wants an alliance; the leaders decide, in their own time.
 void decide(const Value& about) {
   Int64 id{uint32_t(about["low"].l()), uint32_t(about["high"].l())};
-  auto answer = [id](bool yes) {
+  auto answer = [id](int word) {
     return on([=] {
-      SendEvent(S_tongmengDone, yes, id);
+      SendEvent(S_tongmengDone, word, id);
       SendEvent(guanzhutishi, int(HanghuiControl::alliance));
     });
   };
   HuiMangestAlert::Instance().alertText(
-      ErrorUtil::get("guild.allianceAsked", escapeMarkup(about["hname"].s())), answer(true), answer(false),
+      ErrorUtil::get("guild.allianceAsked", escapeMarkup(about["hname"].s())), answer(agree), answer(refuse),
       ErrorUtil::get("guild.ally"), ErrorUtil::get("guild.decline"));
 }
 
