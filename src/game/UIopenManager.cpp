@@ -315,6 +315,7 @@ static Value windows(Counted*) {
 static const Type& type =
     Type::add("UIopenManager")
         .scripts()
+        .method<&UIopenManager::isOpen>("Isshow")
         .member("DialogDic", {windows, {}, {}, true})
         .members<&UIopenManager::Open, &UIopenManager::closeDialog, &UIopenManager::isOpen,
                  &UIopenManager::getDiaog, &UIopenManager::isKnown, &UIopenManager::names,

@@ -153,13 +153,14 @@ Value DY::execute(GNode& node) {
 }
 
 // Where a bare name is looked up. `taken`: the name itself led there and is no member of it.
-Value DY::scopeOf(const std::string& name, bool& taken) {
+Value DY::scopeOf(const std::string& name, bool called, bool& taken) {
   taken = true;
   if (name == "this") return Ref<DY>(this);
   if (name == "super") return super_;
   taken = false;
   if (!frame()[name].none()) return frame();
-  if (has(name)) return Ref<DY>(this);
+  const bool isClass = !called && GenTree::staticBranch.contains(name) && !tree_->fields.contains(name);
+  if (!isClass && has(name)) return Ref<DY>(this);  // a constructor has the name of its class
   auto side = GenTree::staticBranch.find(tree_->name);
   if (side != GenTree::staticBranch.end() && side->second->has(name)) return side->second;
   if (!tree_->API[name].none()) return tree_->API;  // else its class may have come since it was imported
@@ -198,7 +199,7 @@ DY::Place DY::resolve(GNode& path) {
     return {};
   }
   bool taken;
-  Value holder = scopeOf(first, taken), current = holder;
+  Value holder = scopeOf(first, links.size() > 1 && links[1].call, taken), current = holder;
   for (size_t i = taken ? 1 : 0; i < links.size(); ++i) {
     Link& link = links[i];
     bool last = i + 1 == links.size();
