@@ -317,9 +317,10 @@ class Load : public Counted {
 }  // namespace
 
 void VerLoader::LoadVer(Handler<> completeCall, Progress progCall) {
+  // What is known holds until there is news: somebody may be in the middle of the game.
+  if (hasManifest()) return make<Check>(std::move(completeCall), std::move(progCall))->start();
   web = {};
-  if (!hasManifest()) return completeCall();
-  make<Check>(std::move(completeCall), std::move(progCall))->start();
+  completeCall();
 }
 
 void VerLoader::load(const std::string& address, Done done, Progress progress, int tries) {

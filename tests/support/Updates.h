@@ -38,6 +38,8 @@ struct Updates : testing::Test {
   void start() {
     Worker::wait();
     NRTUtils::setFolders(root + "/app/", root + "/storage/", "1.0");
+    MobileConfig::set("verType", 7);
+    VerLoader::LoadVer({});  // and nothing is known of the server's files
     MobileConfig::reload();
   }
   void offer(const std::string& path, const std::string& text) {
