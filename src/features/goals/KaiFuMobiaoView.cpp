@@ -189,7 +189,7 @@ class KaiFuMobiaoView : public kaifumubiaoUI {
     Value rows = Value::list();
     const int tab = tabs->selectedIndex();
     const bool lit = tab != specialTab && RedDot::lit("kaifumubiao." + std::to_string(tab));
-    for (int day = 0; day < JionPanel::entry(block, login)["daylength"].i(); ++day) {
+    for (int day = 0; day < std::min(days, JionPanel::entry(block, login)["daylength"].i()); ++day) {
       Value title = Value::object({{"label", ErrorUtil::get("goals.day", day + 1)},
                                    {"stateColors", ColorUtil::entry(day <= today())}});
       rows.push(Value::object({{"title", title}, {"dot", lit && day == today()}}));

@@ -8,6 +8,7 @@
 #include "data/time/DateUtil.h"
 #include "equip/Figure.h"
 #include "features/kaifu/Opening.h"
+#include "game/JionPanel.h"
 #include "game/UserData.h"
 #include "item/Hero.h"
 #include "layout/kaifu_eventUI.h"
@@ -23,6 +24,7 @@ class EventView : public kaifu_eventUI {
     figure->addChild(beast_);
     beast_->fit(460, 430);
     go->clickHandler = on(this, [way = std::move(way)] { TaskUtil::go(way); });
+    whileShown(EventControl::upopentimedata, on<&EventView::appeared>(this));  // such as each midnight
   }
 
  protected:
