@@ -193,6 +193,7 @@ TEST_F(Feast, isOverForEverybodyAtOnce) {
   constexpr int town = 10100;
   EXPECT_TRUE(until([] { return MapEffectControl::weatherOf(town) == "weather-slips"; }));
   auto page = open<awardsUI>(10007);
+  EXPECT_NE(page->time->text().find("剩余4天13小时"), std::string::npos) << page->time->text();
   expectWarning("800004", true);  // his new rank concerns those who see him
   recharged(*realm, role(), 6000);
   SendEvent(EventControl::sendawarddata, 10007);
