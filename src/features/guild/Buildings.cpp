@@ -44,6 +44,8 @@ class BuildingControl : public BaseControl {
     pushMeagss(s_h_jianzhu_shengji, on(this, [this](int type) {
                  ask(101105, type).then(on([](SimpleMsg&) { SendEvent(s_h_tuteng); }));
                }));
+    pushMeagss(s_familychange, on([] { SendEvent(s_h_tuteng); }));
+    SendEvent(s_h_tuteng);  // so that nobody sees a bare site first
   }
 };
 
