@@ -86,7 +86,7 @@ ChatPanel::ChatPanel(Panel& panel, bool tellsTime) : panel_(&panel), tellsTime_(
 
 bool ChatPanel::hasNews(int channel) {
   return std::ranges::any_of(ChatUtil::lines(channel), [last = seen[size_t(channel)]](const auto& line) {
-    return line->number > last && !line->data.own();
+    return line->number > last && !line->data.id.isZero() && !line->data.own();
   });
 }
 
