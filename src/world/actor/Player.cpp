@@ -176,6 +176,7 @@ bool Player::moveTo(Point cell, int limit) {
   if (path.size() < 2) return false;
   path.erase(path.begin());
   interrupted_.reset();
+  if (limit != stepLimit) tried_ = pathPosition();  // he may be in an exit, and wants to go elsewhere
   pendingPath_ = path;
   SendEvent(EventControl::playerstartmove, path);
   animalMove.turnTo(path.front());
