@@ -15,6 +15,7 @@ using namespace EventControl;
 namespace {
 constexpr int basic = 411000001;  // every class has it from the start
 constexpr int advances = 100;     // from a skill's id to that of its advanced form
+constexpr int treasures = 462;    // the family of their skills, which anybody may come to have
 constexpr int passive[] = {411000004, 411000104};
 
 std::vector<Ref<SkillVO>>& skills = GlobalVar::fresh<std::vector<Ref<SkillVO>>>();
@@ -67,8 +68,8 @@ void Skills::setSlots(const Slots& saved) {
 std::vector<Ref<SkillVO>>& Skills::all() {
   if (!skills.empty()) return skills;
   for (auto [id, row] : Definitions::getJson("skill").items()) {
-    int type = row["type"].i();
-    if (type && type != own().faction && Value(id).i() != basic) continue;
+    int type = row["type"].i(), number = Value(id).i();
+    if (type && type != own().faction && number != basic && number / 1'000'000 != treasures) continue;
     if (ItemConst::getItemtype(id) != ItemConst::monsterSkill) skills.push_back(make<SkillVO>(id));
   }
   std::ranges::sort(skills, {}, [](auto& skill) { return skill->id; });

@@ -22,6 +22,8 @@ int SkillUtil::haveSkillMax(int skill) {
 }
 
 int SkillUtil::canuseSkill(int id) {
+  const SkillVO* skill = Skills::getSkillvo(id);
+  if (!skill) return notLearned;
   id = ZhenBao::isZhenBaoZhuanJin(id);
   if (ZhenBao::isZhenbaoSkillId(id)) {
     const EquipVO* worn = ItemDataManager::getBodyEquipByCid(ZhenBao::isZhenbao(id));
@@ -32,8 +34,7 @@ int SkillUtil::canuseSkill(int id) {
     }
     return CoolManager::isCool(id) ? cools : usable;
   }
-  const SkillVO* skill = Skills::getSkillvo(id);
-  if (!skill || skill->lvl() <= 0) return notLearned;
+  if (skill->lvl() <= 0) return notLearned;
   if (skill->needmp > own().mp) return noMana;
   return CoolManager::isCool(id) ? cools : usable;
 }
