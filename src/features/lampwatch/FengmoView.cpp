@@ -114,7 +114,10 @@ class FengmoView : public npc_huodong_fengmoUI {
 
   static int rankFor(int choice) { return choice ? other()["vip"][choice - 1].i() : 0; }
   static int priceOf(int choice) { return choice ? other()["gold"][choice - 1].i() : 0; }
-  static int purseOf(int choice) { return choice ? other()["purse"][choice - 1].i() : 0; }
+  static int purseOf(int choice) {  // ingots, unless the table names another one
+    const Value& purse = other()["purse"][choice - 1];
+    return purse.none() ? int(MoneyUtil::Yuanbao) : purse.i();
+  }
   static std::string nameOf(int choice) {
     std::string name = ErrorUtil::get("lamps.rate", rateOf(choice));
     if (int rank = rankFor(choice)) name += ErrorUtil::get("lamps.rank", rank);
