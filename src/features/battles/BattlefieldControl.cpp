@@ -84,7 +84,7 @@ class BattlefieldControl : public BaseControl {
     int red, white;
     m.readInts(red, white);
     std::vector<Battlefield::Fighter> best;
-    for (int left = m.readCount(20); left > 0; --left) {
+    for (int left = m.readCount(18); left > 0; --left) {
       m.readInt64();
       std::string name = m.readStr();
       const int score = m.readInt(), side = m.readInt();

@@ -93,7 +93,7 @@ class MobileNpcFubenView : public npc_fubenUI {
                       : !left(chosen_) ? ErrorUtil::get(spent)
                                        : ErrorUtil::get("fuben.left", left(chosen_)));
     but_jinru->setLabel(ErrorUtil::get(left(chosen_) ? "fuben.enter" : "fuben.more"));
-    but_jinru->setDisabled(closed || (!left(chosen_) && !row.has("buy_gold")));
+    but_jinru->setDisabled(closed || (!left(chosen_) && !row["buy_gold"].i()));
     but_sd->setDisabled(closed || !left(chosen_));
     ticket_->show(row["item"], row["item"].i() ? row["item_num"].i() : 0);
   }
