@@ -1,5 +1,6 @@
 #include "data/StateUtil.h"
 
+#include "base/Type.h"
 #include "data/text/ErrorUtil.h"
 
 std::vector<std::string> UserStateUtil::getDemonsValue(int value) {
@@ -17,3 +18,10 @@ std::vector<std::string> UserStateUtil::getDemonsValue(int value) {
     }
   return {damage, value < 40 ? "" : "," + ErrorUtil::get(41038), ""};
 }
+
+// For scripts.
+static const Type& states = Type::add("StateUtil")
+                                .scripts()
+                                .members<&StateUtil::isVip, &StateUtil::getSource, &StateUtil::getEffectId>();
+static const Type& icons =
+    Type::add("UserStateUtil").scripts().members<&UserStateUtil::getSName, &UserStateUtil::getDemonsValue>();

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "base/Type.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/NewSoundControl.h"
@@ -42,6 +43,22 @@ void save() {
   ConnectionManager::gate().Send(all);
 }
 
+// Scripts write into the list that they read, and send s_savefuzhudata.
+struct Seen {
+  List was;
+  Value list;
+};
+Seen& seen = GlobalVar::fresh<Seen>();
+Value seenByScripts() {
+  if (seen.list.none() || seen.was != arr) seen = {arr, toValue(arr)};
+  return seen.list;
+}
+void takeOver() {
+  if (seen.was == arr && !seen.list.none()) seen.was = arr = fromValue<List>(seen.list);
+  apply();
+  save();
+}
+
 class FuzhuControl : public BaseControl {
  public:
   FuzhuControl() {
@@ -71,7 +88,7 @@ class FuzhuControl : public BaseControl {
 const Feature feature = Feature().data<FuzhuControl>();
 
 const EventNames names = [] {
-  EventNames all = EventNames().does("s_fuzhudata", &FuzhuControl::load).does("s_savefuzhudata", &save);
+  EventNames all = EventNames().does("s_fuzhudata", &FuzhuControl::load).does("s_savefuzhudata", &takeOver);
   for (const char* hides : {"setting_show_user", "showfactionplayer", "showmoster", "showpet", "showchenghao",
                             "showtejie", "showchibang", "showdouli", "showchangjing", "showjineng"})
     all.also(hides, EventControl::setfuzhudata);
@@ -94,3 +111,6 @@ void FuzhuDatacontrol::set(std::initializer_list<std::pair<int, int>> values) {
   apply();
   save();
 }
+
+// For scripts.
+static const Type& type = Type::add("FuzhuDatacontrol").scripts().method<&seenByScripts>("arr");

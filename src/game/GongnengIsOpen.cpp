@@ -1,6 +1,7 @@
 #include "game/GongnengIsOpen.h"
 
 #include "base/Text.h"
+#include "base/Type.h"
 #include "data/ItemUtil.h"
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
@@ -111,3 +112,10 @@ bool GongnengIsOpen::IssystemOpen(std::string_view window, int tab) {
   if (needed.none()) return false;
   return ItemUtil::CanuseLvl(needed.i(), own().lvl, own().trangeLvl);
 }
+
+// For scripts.
+static const Type& type =
+    Type::add("GongnengIsOpen")
+        .scripts()
+        .method<&GongnengIsOpen::OpenModler>("OpenModler", 0)
+        .members<&GongnengIsOpen::isOpenlvl, &GongnengIsOpen::isYijingkaiqi, &GongnengIsOpen::IssystemOpen>();

@@ -5,6 +5,7 @@
 #include "format/Json.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
+#include "script/elsewhere.h"
 
 namespace {
 constexpr int welfare = JionPanel::LUA_FULIDATING_DATA, today = 1008;
@@ -61,8 +62,18 @@ JionPanel::Opening JionPanel::opening(int event) {
 }
 
 // For scripts.
+template <JionPanel::Group group>
+static const Value& block() {
+  return JionPanel::getOpenFunction(group);
+}
 static const Type& type =
     Type::add("JionPanel")
         .scripts()
+        .member("jiexiJion", elsewhere("JSON.parse"))
+        .method<&JionPanel::getOpenFunction>("getNpcJion")
+        .method<&block<JionPanel::LUA_INITYOUSHANGBTNDATA>>("getKaifuTime")
+        .method<&block<JionPanel::LUA_TEHUI>>("getTeHui")
+        .method<&block<JionPanel::LUA_HEFU>>("getHeFu")
+        .method<&block<JionPanel::LUA_JIERI>>("getJieRi")
         .members<&JionPanel::getOpenFunction, &JionPanel::entry, &JionPanel::isFree, &JionPanel::getAwardObj,
                  &JionPanel::getOpenKaifu, &JionPanel::getOpenKaifuFuli, &JionPanel::getJieRiById>();

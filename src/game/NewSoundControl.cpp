@@ -23,7 +23,7 @@ const Type& control =
         .members<&NewSoundControl::getInstance, &NewSoundControl::playAudio, &NewSoundControl::isPlayerRecord,
                  &NewSoundControl::closeRecord, &NewSoundControl::playMusic, &NewSoundControl::closeMousic,
                  &NewSoundControl::setSoundVoice, &NewSoundControl::setOpen, &NewSoundControl::setSoundOpen,
-                 &NewSoundControl::silence>();
+                 &NewSoundControl::silence, &NewSoundControl::closeAll>();
 }  // namespace
 
 NewSoundControl& NewSoundControl::getInstance() {

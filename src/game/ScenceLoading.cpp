@@ -1,6 +1,7 @@
 #include "game/ScenceLoading.h"
 
 #include "base/Chance.h"
+#include "base/Type.h"
 #include "data/table/Definitions.h"
 #include "engine/Instance3D.h"
 #include "game/GlobalVar.h"
@@ -45,3 +46,10 @@ void ScenceLoading::close() {
 void ScenceLoading::after(const Handler<>& tell) { isPopup() ? covered.push_back(tell) : tell(); }
 
 bool ScenceLoading::isPopup() { return screen && screen->parent(); }
+
+// For scripts.
+static const Type& type =
+    Type::add("ScenceLoading")
+        .scripts()
+        .method<&ScenceLoading::showProgress>("showProgress", "")
+        .members<&ScenceLoading::Show, &ScenceLoading::showProgress2, &ScenceLoading::close>();

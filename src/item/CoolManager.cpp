@@ -2,6 +2,7 @@
 
 #include "base/ByText.h"
 #include "base/Clock.h"
+#include "base/Type.h"
 #include "game/GlobalVar.h"
 
 namespace {
@@ -28,3 +29,9 @@ double CoolManager::percent(const TableKey& id) {
   return cool.left() ? 1 - double(cool.left()) / cool.length : 1;
 }
 void CoolManager::clearCool(const TableKey& id) { all[std::string(std::string_view(id))] = {}; }
+
+// For scripts.
+static const Type& type =
+    Type::add("CoolManager")
+        .scripts()
+        .members<&CoolManager::StartCool, &CoolManager::isCool, &CoolManager::clearCool>();

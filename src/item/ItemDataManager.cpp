@@ -5,6 +5,7 @@
 #include "base/Type.h"
 #include "base/tellScripts.h"
 #include "data/ItemUtil.h"
+#include "data/MoneyUtil.h"
 #include "data/ZhanDouLi.h"
 #include "data/table/Definitions.h"
 #include "data/table/ItemConst.h"
@@ -14,6 +15,8 @@
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
 #include "item/Skills.h"
+#include "item/UseItem.h"
+#include "script/elsewhere.h"
 #include "ui/stage/App.h"
 
 using namespace EventControl;
@@ -349,19 +352,46 @@ void ItemDataManager::refresh(int seq) {
 }
 
 // For scripts.
+static std::string baiwan(int64_t amount) { return MoneyUtil::getMoneyShowStr(amount, 1'000'000); }
+static ItemDataManager::Items getBagitemBytype(int kind) {
+  ItemDataManager::Items all;
+  std::ranges::copy_if(ItemDataManager::itemarr(), std::back_inserter(all),
+                       [kind](const PropsVO* item) { return item && is(*item, kind); });
+  return all;
+}
+using Worn = std::vector<Ref<EquipVO>>;
+static Worn bagEquip() {
+  const auto all = ItemDataManager::bagEquip();
+  return {all.begin(), all.end()};
+}
+static Worn getEquipByPart(int part) {
+  const auto all = ItemDataManager::getEquipByPart(part);
+  return {all.begin(), all.end()};
+}
+static Skills::Slots shortItemIndexarr() { return Skills::shortItemIndexarr; }
+static void useProByid(int seq) {
+  if (const PropsVO* item = ItemDataManager::getVobyseq(seq)) UseItem::s_useitem(*item);
+}
 static const Type& type =
     Type::add("ItemDataManager")
         .scripts()
         .method<&ItemDataManager::IsBagfall>("IsBagfall", 0)
         .method<&ItemDataManager::isBagfallAndMessage>("isBagfallAndMessage", 0)
         .method<&ItemDataManager::canUserEq>("canUserEq", false)
+        .method<&Skills::all>("Skill")
+        .member("getShopVoByCid", elsewhere("Shop.find"))
+        .member("userItem", elsewhere("UseItem.userItem"))
+        .member("usePro", elsewhere("UseItem.userItem"))
+        .member("useEq", elsewhere("UseItem.userItem"))
+        .member("linShiBagItemArr", elsewhere("ItemDataManager.items(22000)"))
+        .members<&baiwan, &getBagitemBytype, &useProByid, &shortItemIndexarr, &Skills::getSkillvo,
+                 &Skills::AddSkillHotkey, &Skills::S_deleteHotkey>()
         .members<&ItemDataManager::items, &ItemDataManager::itemarr, &ItemDataManager::EQarr,
                  &ItemDataManager::getVobyseq, &ItemDataManager::getDataByPart, &ItemDataManager::baglen,
                  &ItemDataManager::isTold, &ItemDataManager::userItemNum, &ItemDataManager::getOpenNeedMoney,
                  &ItemDataManager::getVoByCid, &ItemDataManager::getBagItemVoByCid,
-                 &ItemDataManager::getBodyEquipByCid, &ItemDataManager::bagEquip,
-                 &ItemDataManager::getItemCntByItemCid, &ItemDataManager::getItemHeItemCid,
-                 &ItemDataManager::getItemEQLvl, &ItemDataManager::getItemBaoshiNum,
-                 &ItemDataManager::zhenbaoEQ, &ItemDataManager::getSkill_JN, &ItemDataManager::isChuanDai,
-                 &ItemDataManager::power, &ItemDataManager::replaced, &ItemDataManager::isEquipZhanli,
-                 &ItemDataManager::getEquipByPart>();
+                 &ItemDataManager::getBodyEquipByCid, &bagEquip, &ItemDataManager::getItemCntByItemCid,
+                 &ItemDataManager::getItemHeItemCid, &ItemDataManager::getItemEQLvl,
+                 &ItemDataManager::getItemBaoshiNum, &ItemDataManager::zhenbaoEQ,
+                 &ItemDataManager::getSkill_JN, &ItemDataManager::isChuanDai, &ItemDataManager::power,
+                 &ItemDataManager::replaced, &ItemDataManager::isEquipZhanli, &getEquipByPart>();

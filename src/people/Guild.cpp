@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/Loop.h"
+#include "base/Type.h"
 #include "data/FamilyUtil.h"
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
@@ -371,3 +372,7 @@ void HanghuiControl::pending(SimpleMsg& m) {
   SendEvent(zhutishi, alliance,
             Value::object({{"low", id.low}, {"high", id.high}, {"hname", shownName(m.readStr())}}));
 }
+
+// For scripts.
+static const Type& type =
+    Type::add("HanghuiControl").scripts().members<&HanghuiControl::hcData, &HanghuiControl::post>();

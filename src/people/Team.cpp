@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/Type.h"
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
 
@@ -31,3 +32,9 @@ void TeamDataManager::set(Members all, Int64 leader) {
   SendEvent(EventControl::team_userInfoUpdate);
   SendEvent(EventControl::team_userupdate);
 }
+
+// For scripts.
+static const Type& type = Type::add("TeamDataManager")
+                              .scripts()
+                              .members<&TeamDataManager::values, &TeamDataManager::isTeam,
+                                       &TeamDataManager::getData, &TeamDataManager::contains>();

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <functional>
 
+#include "base/Type.h"
 #include "data/table/SceneConst.h"
 #include "data/table/Tables.h"
 #include "data/time/ServerClock.h"
@@ -192,3 +193,27 @@ Value FubenDataControl::awards(int dungeon) {
   }
   return all;
 }
+
+// For scripts.
+static Point getDupMinMax(int dungeon) {
+  return {double(FubenDataControl::info(dungeon).completenum), double(FubenDataControl::allowed(dungeon))};
+}
+static int numMin() {
+  int done = 0;
+  for (int dungeon : FubenDataControl::experience) done += FubenDataControl::info(dungeon).completenum;
+  return done;
+}
+static int numMax() {
+  int allowed = 0;
+  for (int dungeon : FubenDataControl::experience) allowed += FubenDataControl::allowed(dungeon);
+  return allowed;
+}
+static Value dic() {
+  Value all = Value::object();
+  for (const auto& [dungeon, runs] : *today)
+    all.set(std::to_string(dungeon),
+            Value::object({{"completenum", runs.completenum}, {"buynum", runs.buynum}}));
+  return all;
+}
+static const Type& type =
+    Type::add("FubenDataControl").scripts().members<&getDupMinMax, &numMin, &numMax, &dic>();

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/Type.h"
 #include "data/ItemUtil.h"
 #include "data/table/SceneConst.h"
 #include "data/text/ErrorUtil.h"
@@ -153,3 +154,20 @@ void TaskDataManager::upDateOtherTask(int id, int change, int done, int allowed,
 }
 
 void TaskDataManager::dispose() { store.clear(); }
+
+// For scripts.
+static int getTaskNum(int kind) {
+  const TaskDataManager::Tasks tasks = TaskDataManager::getTaskType(kind);
+  return tasks.empty() ? 0 : tasks[0].maxNum - tasks[0].num;
+}
+static int getTaskacceptLvl(int id) {
+  constexpr int never = 10000;
+  return Definitions::getTask(id).none() ? never : TaskTrackItemVO(id).acceptLvl();
+}
+static void exeTruckTaskAuto() { SendEvent(EventControl::exeTruckTask, TaskDataManager::getTaskid()); }
+static const Type& type =
+    Type::add("TaskDataManager")
+        .scripts()
+        .members<&TaskDataManager::getTaskType, &TaskDataManager::getTaskByID, &TaskDataManager::getTruckTask,
+                 &TaskDataManager::getTaskid, &TaskDataManager::getTaskByNpcID, &getTaskNum,
+                 &getTaskacceptLvl, &exeTruckTaskAuto>();

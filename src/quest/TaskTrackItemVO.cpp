@@ -9,3 +9,26 @@ std::string TaskTrackItemVO::trackText() const {
 }
 
 TaskUtil::Route TaskTrackItemVO::autoRoute() const { return TaskUtil::getAutoVobyTaskStr(trackText()); }
+
+namespace {
+struct Kept : TaskTrackItemVO {
+  static constexpr auto fields() {
+    return fieldsOf<&TaskTrackItemVO::tID, &TaskTrackItemVO::tState, &TaskTrackItemVO::value,
+                    &TaskTrackItemVO::totalValue, &TaskTrackItemVO::num, &TaskTrackItemVO::maxNum,
+                    &TaskTrackItemVO::exeType, &TaskTrackItemVO::desc>();
+  }
+};
+}  // namespace
+
+TaskTrackItemVO Conversion<TaskTrackItemVO>::from(const Value& quest) { return fromValue<Kept>(quest); }
+Value Conversion<TaskTrackItemVO>::to(const TaskTrackItemVO& quest) {
+  Value all = toValue(Kept{quest});
+  all.set("typeindex", quest.typeindex());
+  all.set("taskname", quest.taskname());
+  all.set("acceptid", quest.acceptid());
+  all.set("completeid", quest.completeid());
+  all.set("acceptLvl", quest.acceptLvl());
+  all.set("trackText", quest.trackText());
+  all.set("autoRoute", toValue(quest.autoRoute()));
+  return all;
+}

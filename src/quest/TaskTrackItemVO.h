@@ -32,10 +32,13 @@ struct TaskTrackItemVO {
 
   std::string trackText() const;      // what to do now, in the markup of TaskUtil
   TaskUtil::Route autoRoute() const;  // and where
+};
 
-  static constexpr auto fields() {
-    return fieldsOf<&TaskTrackItemVO::tID, &TaskTrackItemVO::tState, &TaskTrackItemVO::value,
-                    &TaskTrackItemVO::totalValue, &TaskTrackItemVO::num, &TaskTrackItemVO::maxNum,
-                    &TaskTrackItemVO::exeType, &TaskTrackItemVO::desc>();
-  }
+// Scripts also read what the table says of it.
+template <>
+inline constexpr bool isConvertible<TaskTrackItemVO> = true;
+template <>
+struct Conversion<TaskTrackItemVO> {
+  static TaskTrackItemVO from(const Value& quest);
+  static Value to(const TaskTrackItemVO& quest);
 };

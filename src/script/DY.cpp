@@ -209,7 +209,7 @@ DY::Place DY::resolve(GNode& path) {
       return {};
     }
     if (link.call) {
-      if (!Members::isFunction(current)) throw ScriptError(path.toString() + "不存在方法");
+      if (!Members::isFunction(current)) throw ScriptError(path.childs[i - 1]->word + "不存在方法");
       if (last) return {holder, {}, false, current, std::move(link.arguments)};
       current = Members::call(current, holder, link.arguments);
       holder = current;

@@ -102,6 +102,9 @@ void confirm(const ShopVo& good, const Shop::Deal& deal) {
                on(pay));
 }
 
+// What scripts want used when it is bought next.
+std::string& usedNext = GlobalVar::fresh<std::string>();
+
 class ShopControl : public BaseControl {
  public:
   ShopControl() {
@@ -136,7 +139,8 @@ class ShopControl : public BaseControl {
         ErrAlert::Alert(
             ErrorUtil::get("shop.bought", ErrorUtil::get(bought), good.name, good.conts,
                            MoneyUtil::getMoneyStr(int64_t(good.money) * good.conts, good.MoneyType)));
-      if (deal.use) use(std::to_string(good.cid()), good.conts);
+      const std::string cid = std::to_string(good.cid());
+      if (std::exchange(usedNext, {}) == cid || deal.use) use(cid, good.conts);
       if (good.isWingUpLvl) SendEvent(sendWingUpLvl);
       SendEvent(good.type == Shop::mystery ? shenmibuyreutrn : BangYuanShopReturn, good);
       deal.bought();
@@ -290,8 +294,15 @@ void Shop::supply(const TableKey& cid, int64_t missing, const std::string& lacks
 }
 
 // For scripts.
+static void ShowB(const ShopVo& good) { Shop::offer(good); }
+static void showCID(const TableKey& cid) {
+  if (auto good = Shop::find(cid)) Shop::offer(*good);
+}
+static const Type& box = Type::add("ShangChengBuy").scripts().members<&ShowB, &showCID>();
+static const Type& told = Type::add("ShangChengDesBuy").scripts().members<&ShowB>();
 static const Type& type = Type::add("Shop")
                               .scripts()
+                              .setting("isBuyCId", usedNext)
                               .method<&Shop::offer>("offer", Value::object())
                               .method<&Shop::buy>("buy", Value::object())
                               .members<&Shop::goods, &Shop::find, &Shop::carried, &Shop::left>();

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/Type.h"
 #include "data/MoneyUtil.h"
 #include "data/table/Soundconfig.h"
 #include "data/table/Tables.h"
@@ -118,3 +119,13 @@ void FlyControl::chuansong(int id, int index, int item) {
   }
   go(id, index, item);
 }
+
+// For scripts. What they say last means nothing: whoever flies needs what it takes.
+static void Fly(int scene, int x, int y, int thing, int kind) {
+  SendEvent(EventControl::player_fly,
+            AutoRouteVO{.sceneId = scene, .thingId = thing, .cell = Point{double(x), double(y)}}, kind);
+}
+static const Type& type = Type::add("FlyControl")
+                              .scripts()
+                              .method<&Fly>("Fly", 0, 0)
+                              .method<&FlyControl::chuansong>("chuansong", 0, 0);

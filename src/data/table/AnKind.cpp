@@ -1,5 +1,6 @@
 #include "data/table/AnKind.h"
 
+#include "base/Type.h"
 #include "data/RunningGame.h"
 #include "data/record/PlayerData.h"
 #include "data/table/Tables.h"
@@ -27,3 +28,24 @@ bool AnKind::isDiaoxiang(const TableKey& cid) {
     if (is(id)) return true;
   return false;
 }
+
+// For scripts.
+template <int kind>
+static constexpr int number = kind;
+static const Type& type = Type::add("AnKind")
+                              .scripts()
+                              .setting("NPC", number<AnKind::NPC>)
+                              .setting("PET", number<AnKind::PET>)
+                              .setting("USER", number<AnKind::USER>)
+                              .setting("MONSTER", number<AnKind::MONSTER>)
+                              .setting("PLAYER", number<AnKind::PLAYER>)
+                              .setting("C_MONSTER", number<AnKind::C_MONSTER>)
+                              .setting("C_PET", number<AnKind::C_PET>)
+                              .setting("PRODUCE", number<AnKind::PRODUCE>)
+                              .setting("TOOL", number<AnKind::TOOL>)
+                              .setting("DART", number<AnKind::DART>)
+                              .setting("EFFECT", number<AnKind::EFFECT>)
+                              .setting("EXIT", number<AnKind::EXIT>)
+                              .setting("SHIBEI", number<AnKind::SHIBEI>)
+                              .members<&AnKind::getType, &AnKind::isBoss, &AnKind::isBoss3, &AnKind::isBoss14,
+                                       &AnKind::isKanggong, &AnKind::isKuaFuQiZhi, &AnKind::isDiaoxiang>();

@@ -1,6 +1,7 @@
 #include "data/text/TextShield.h"
 
 #include "base/Text.h"
+#include "base/Type.h"
 #include "data/table/Tables.h"
 
 static bool isEnglish(char32_t c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
@@ -43,3 +44,7 @@ std::string TextShield::RecoverShieldText(std::string_view text) {
 }
 
 bool TextShield::checkHasShield(std::string_view text) { return !checkText(decodeUtf8(text)).empty(); }
+
+// For scripts.
+static const Type& type =
+    Type::add("TextShield").scripts().members<&TextShield::RecoverShieldText, &TextShield::checkHasShield>();

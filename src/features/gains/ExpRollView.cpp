@@ -1,3 +1,4 @@
+#include "base/Type.h"
 #include "data/text/ErrorUtil.h"
 #include "game/Feature.h"
 #include "item/PlayerProControl.h"
@@ -62,6 +63,10 @@ class ExpRollView : public BaseControl {
 
   const Ref<Gain> gained_ = make<Gain>(), more_ = make<Gain>();
 };
+
+// For scripts.
+void roll(int amount) { SendEvent(EventControl::gundong, amount); }
+const Type& type = Type::add("ExpRollView").scripts().method<&roll>("gundong");
 
 const Feature feature = Feature().data<ExpRollView>();
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/Type.h"
 #include "engine/Engine3D.h"
 #include "ui/Tween.h"
 #include "ui/UIButton.h"
@@ -141,3 +142,11 @@ void DialogManager::showMask(bool on) {
   mask_->setSize(StageObj::stageWidth(), StageObj::stageHeight());
   modal_->addChildAt(mask_, 0);
 }
+
+// For scripts.
+static const Type& type =
+    Type::add<DialogManager, Box>("DialogManager")
+        .method<&DialogManager::show>("show", false)
+        .method<&DialogManager::popup>("popup", 0.4, false)
+        .value<&DialogManager::dialogArr>("dialogArr")
+        .members<&DialogManager::close, &DialogManager::closeAll, &DialogManager::getTopBox>();

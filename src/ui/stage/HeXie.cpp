@@ -2,6 +2,7 @@
 
 #include "base/Log.h"
 #include "base/Text.h"
+#include "base/Type.h"
 
 void HeXie::read(std::string_view parameter) {
   hexieArr.clear();
@@ -19,3 +20,6 @@ std::string HeXie::hexie(std::string text) {
   for (const auto& [pattern, replacement] : hexieArr) text = pattern.replace(text, replacement);
   return text;
 }
+
+// For scripts.
+static const Type& type = Type::add("HeXie").scripts().members<&HeXie::hexie>();

@@ -1,5 +1,6 @@
 #include "world/fight/FightConfig.h"
 
+#include "base/Type.h"
 #include "base/tellScripts.h"
 #include "data/StateUtil.h"
 #include "data/table/AnKind.h"
@@ -156,3 +157,14 @@ void FightConfig::getCanattanimal(Point cell, const SkillVO& skill, std::vector<
     targets.push_back(id);
   }
 }
+
+// For scripts, which choose somebody by setting `selectID`.
+static const Type& type =
+    Type::add("FightConfig")
+        .scripts()
+        .member("selectID", {[](Counted*) { return toValue(FightConfig::selectID()); },
+                             [](Counted*, const Value& id) { FightConfig::select(fromValue<Int64>(id)); },
+                             {},
+                             true})
+        .method<&FightConfig::autoSelectThing>("autoSelectThing", FightConfig::monsters)
+        .members<&FightConfig::clearSelectID>();

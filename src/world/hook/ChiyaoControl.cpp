@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "base/Clock.h"
+#include "base/Type.h"
 #include "data/MoneyUtil.h"
 #include "data/table/ItemConst.h"
 #include "data/table/SceneConst.h"
@@ -149,3 +150,10 @@ bool ChiyaoControl::owns(Kind kind) {
   eachPotion(kind, [&](PropsVO*) { any = true; });
   return any;
 }
+
+// For scripts.
+static std::vector<Ref<PropsVO>> getYao(ChiyaoControl::Kind kind) {
+  const auto all = ChiyaoControl::getYao(kind);
+  return {all.begin(), all.end()};
+}
+static const Type& type = Type::add("ChiyaoControl").scripts().members<&getYao>();

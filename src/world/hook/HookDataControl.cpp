@@ -5,6 +5,7 @@
 
 #include "base/Clock.h"
 #include "base/Config.h"
+#include "base/Type.h"
 #include "data/StateUtil.h"
 #include "data/table/AnKind.h"
 #include "data/table/ItemConst.h"
@@ -21,6 +22,7 @@
 #include "item/ZhenBao.h"
 #include "people/Team.h"
 #include "quest/TaskDataManager.h"
+#include "script/elsewhere.h"
 #include "ui/stage/App.h"
 #include "world/Shibei.h"
 #include "world/actor/ThingSprite.h"
@@ -492,3 +494,30 @@ bool HookDataControl::search() {
   }
   return false;
 }
+
+// For scripts: there is but one, and whoever wants it to hunt has it do so.
+static void startHook(int kind) {
+  if (HookDataControl::current) HookDataControl::current->startHook(kind);
+}
+static void startPick() {
+  if (HookDataControl::current) HookDataControl::current->startPick();
+}
+static Thing* target() {
+  return HookDataControl::hooking() ? ThingUtil::getThingById(FightConfig::selectID()) : nullptr;
+}
+static const Type& type =
+    Type::add("HookDataControl")
+        .scripts()
+        .member("autoHook", {[](Counted*) { return Value(HookDataControl::hooking()); },
+                             [](Counted*, const Value& wanted) {
+                               if (wanted.b() != HookDataControl::hooking())
+                                 wanted.b() ? startHook(0) : HookDataControl::stophook();
+                             },
+                             {},
+                             true})
+        .member("haveSkillMax", elsewhere("SkillUtil.haveSkillMax"))
+        .method<&startHook>("startHook", 0)
+        .method<&HookDataControl::stophook>("realStopHook")
+        .method<&HookDataControl::prey>("mountsCid")
+        .method<&startPick>("packArrThing")
+        .members<&HookDataControl::hooking, &HookDataControl::stophook, &startPick, &target>();

@@ -1,0 +1,13 @@
+#include "people/WarVar.h"
+
+#include "base/Type.h"
+#include "people/Sides.h"
+
+// For scripts.
+static bool isLeague(Int64 guild) { return Sides::allies.contains(guild); }
+static bool isAttack(Int64 guild) { return Sides::enemies.contains(guild); }
+static const Type& camps = Type::add("WarVar")
+                               .scripts()
+                               .setting("myCamp", std::as_const(WarVar::myCamp))
+                               .members<&WarVar::getCamp, &WarVar::inMyCamp>();
+static const Type& guilds = Type::add("HanghuiVar").scripts().members<&isLeague, &isAttack>();
