@@ -2,7 +2,6 @@
 #include "data/time/ServerClock.h"
 #include "features/battles/Battlefield.h"
 #include "features/battles/Bets.h"
-#include "ui/stage/App.h"
 #include "widgets/HallSample.h"
 
 namespace {
@@ -11,12 +10,12 @@ const Gallery::Window lamps("battle-lamps", [] { sampleTalk(206, 800500026); });
 const Gallery::Window contest("battle-contest", [] { sampleTalk(207, 800500023); });
 const Gallery::Window ring("battle-ring", [] { sampleTalk(375, 800500046); });
 const Gallery::Window bets("jiangshi", [] {
-  constexpr int answers = 500;  // milliseconds, until the realm has
   UIopenManager::Open({.type = "jiangshi", .action = MenuParams::OPEN});
-  App::timer.doOnce(answers, on([] {
-                      Bets::bout() = Bets::Bout{{{500500334, 1}}, ServerClock::now() / 1000 - 30};
-                      SendEvent(S_jiangShi_xiazhu_fanhui);
-                    }));
+  Gallery::expect([] {  // the realm has answered by then
+    Bets::bout() = Bets::Bout{{{500500334, 1}}, ServerClock::now() / 1000 - 30};
+    SendEvent(S_jiangShi_xiazhu_fanhui);
+    return true;
+  });
 });
 const Gallery::Window won("jiangshicheng", [] {
   Bets::bout() = Bets::Bout{{{500500331, 1}, {500500335, 0}}, 1};
