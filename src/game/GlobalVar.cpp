@@ -5,6 +5,7 @@
 #include "base/Type.h"
 #include "data/table/Tables.h"
 #include "engine/BasicEngine3D.h"
+#include "game/JionPanel.h"
 #include "script/elsewhere.h"
 #include "ui/stage/App.h"
 
@@ -27,9 +28,18 @@ static const Type::Member bought = {
     [](Counted*, const Value& cid) { Script::execute("Shop.isBuyCId = args[0];", {cid}); },
     {},
     true};
+template <int group>
+static constexpr int block = group;
 static const Type& type =
     Type::add("GlobalVar")
         .scripts()
+        .setting("LUA_FULIDATING_DATA", block<JionPanel::LUA_FULIDATING_DATA>)
+        .setting("LUA_INITYOUSHANGBTNDATA", block<JionPanel::LUA_INITYOUSHANGBTNDATA>)
+        .setting("LUA_KAIFUOPEND", block<JionPanel::LUA_KAIFUOPEND>)
+        .setting("LUA_KAIFUFULI", block<JionPanel::LUA_KAIFUFULI>)
+        .setting("LUA_HEFUDATA", block<JionPanel::LUA_HEFUDATA>)
+        .setting("LUA_NPC", block<JionPanel::LUA_NPC>)
+        .setting("LUA_ZiziRuviZi", block<JionPanel::LUA_ZiziRuviZi>)
         .setting("severObj", GlobalVar::severObj)
         .setting("isKuaFu", GlobalVar::isKuaFu)
         .setting("isDifferentiateTeam", GlobalVar::isDifferentiateTeam)

@@ -7,6 +7,7 @@
 #include "game/Claims.h"
 #include "game/GlobalVar.h"
 #include "game/GongnengIsOpen.h"
+#include "script/elsewhere.h"
 #include "ui/Group.h"
 #include "ui/List.h"
 #include "ui/Tween.h"
@@ -316,6 +317,7 @@ static const Type& type =
     Type::add("UIopenManager")
         .scripts()
         .method<&UIopenManager::isOpen>("Isshow")
+        .member("isOpenlvl", elsewhere("GongnengIsOpen.isOpenlvl"))
         .member("DialogDic", {windows, {}, {}, true})
         .members<&UIopenManager::Open, &UIopenManager::closeDialog, &UIopenManager::isOpen,
                  &UIopenManager::getDiaog, &UIopenManager::isKnown, &UIopenManager::names,

@@ -63,5 +63,7 @@ void ObjFilterUtil::showEffect(Node3D* node, bool on) {
 }
 
 // For scripts.
-static const Type& type =
-    Type::add("ObjFilterUtil").scripts().method<&ObjFilterUtil::showEffect>("showEffect", true);
+static const Type& type = Type::add("ObjFilterUtil")
+                              .scripts()
+                              .method<&ObjFilterUtil::showEffect>("showEffect", true)
+                              .method<&ObjFilterUtil::showEffect>("addEffect", true);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/Clock.h"
+#include "base/Type.h"
 #include "engine/effect/EffectUtil.h"
 #include "ui/stage/App.h"
 
@@ -73,3 +74,12 @@ void Flourish::keep(UIBase3D& over, bool burns, Kind kind) {
   if (light && !burns) light->end();
   if (!light && burns) add(over, effects[kind], true);
 }
+
+// For scripts: an effect at a place of theirs, again and again, until they take it off.
+static Ref<GameObject3D> addEffect(double x, double y, const std::string& name, UIBase3D* over) {
+  auto light = make<Light>(name, true);
+  light->setPosition(x, y);
+  if (over) over->addChild(light);
+  return light;
+}
+static const Type& type = Type::add("UIeffadd").scripts().method<&addEffect>("addEffect", nullptr);
