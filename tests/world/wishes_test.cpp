@@ -1,0 +1,95 @@
+// Whatever he did before, and whatever was done to him, he goes where he wants to go in the end.
+#include <random>
+
+#include "format/Json.h"
+#include "world/Actors.h"
+#include "world/actor/ThingUtil.h"
+#include "world/actor/ThinginfoControl.h"
+#include "world/hook/HookDataControl.h"
+#include "world/map/MapUtil.h"
+
+namespace {
+
+constexpr int firstScene = 10100, scenes = 3, firstHost = 800500011;
+
+// In three places in a row, with a door from each to the next and somebody to talk to.
+struct Wishes : Actors, testing::WithParamInterface<int> {
+  Wishes() {
+    for (const char* map : {"s10100.mmp", "s10200.mmp", "s10300.mmp"})
+      Definitions::addAll(Value::object({{map, grid(150, 150)}}), "mmp");
+    Definitions::addAll(*readJson(R"({
+        "10100": {"npc": {"800500011": {"posX": 96, "posY": 97}}, "exits": [{"id": 10200, "posX": 104, "posY": 100}]},
+        "10200": {"npc": {"800500012": {"posX": 97, "posY": 104}},
+                  "exits": [{"id": 10100, "posX": 92, "posY": 100}, {"id": 10300, "posX": 104, "posY": 96}]},
+        "10300": {"npc": {"800500013": {"posX": 98, "posY": 96}}, "exits": [{"id": 10200, "posX": 92, "posY": 100}]}})"),
+                        "scene");
+    Definitions::addAll(*readJson(R"({"800500011": {"name": "甲"}, "800500012": {"name": "乙"},
+                                      "800500013": {"name": "丙"}})"),
+                        "robot");
+    Definitions::addAll(*readJson(R"({"411000001": {"target": "1100001", "limit": {"distance": 1}}})"),
+                        "skill");
+    own.data->faction = 1;
+    realm->on(100102, [this](Guest& guest, SimpleMsg& m) {
+      refuses ? guest.refuse(m, 1) : guest.reply(m, m.readInt(), int16_t(98), int16_t(100));
+    });
+    for (int id : {100103, 100104})
+      realm->on(
+          id, [this](Guest& guest, SimpleMsg& m) { refuses ? guest.refuse(m, 1) : guest.reply(m, Int64()); });
+    pushMeagss(EventControl::reachNpc, on([this](int host) { met = host; }));
+    view->thingSprite->sceneChanged();
+    SendEvent(EventControl::minmapChangeid, own.data->sceneId);
+  }
+  int any(int count) { return int(random() % unsigned(count)); }
+  Point anywhere() { return {double(94 + any(9)), double(95 + any(9))}; }
+
+  void does() {
+    switch (any(6)) {
+      case 0: return player().playerGo(MapUtil::getRealPosition(anywhere()), true);
+      case 1: return player().moveBydir(1 + any(8)), frames(any(60)), player().moveBydir(0);
+      case 2: return FightControl::current->attack(view->thingSprite->add(foxAt(int(anywhere().x))));
+      case 3: return hook->startHook();
+      case 4: return player().playerGo(view->thingSprite->exits[0]->place(), true);
+      case 5:
+        return SendEvent(EventControl::player_automove,
+                         AutoRouteVO{firstScene + 100 * any(scenes), 0, anywhere()});
+    }
+  }
+  void suffers() {
+    constexpr int health = 1;
+    switch (any(6)) {
+      case 0: return player().fly(anywhere(), false);
+      case 1: return player().goPosauto(anywhere());
+      case 2: SceneState::away = true, frames(any(90)), SceneState::away = false; return;
+      case 3: refuses = true, frames(any(90)), refuses = false; return;
+      case 4:
+        player().fightUpdate(health, {900, 0, 0}), frames(any(90)), player().fightUpdate(health, {0, 0, 900});
+        return;
+    }
+  }
+
+  std::mt19937 random{unsigned(GetParam())};
+  const Ref<ThinginfoControl> control = make<ThinginfoControl>();
+  const Ref<HookDataControl> hook = make<HookDataControl>();
+  bool refuses = false;
+  int met = 0;
+};
+
+}  // namespace
+
+TEST_P(Wishes, theLastOneCounts) {
+  for (int round = 0; round < 10; ++round) {
+    for (int before = any(5); before > 0; --before) does(), frames(any(200)), suffers();
+    const int place = any(scenes), scene = firstScene + 100 * place;
+    const Point cell = anywhere();
+    const bool talks = any(2);
+    met = 0;
+    SendEvent(EventControl::player_automove, talks
+                                                 ? AutoRouteVO{.sceneId = scene, .thingId = firstHost + place}
+                                                 : AutoRouteVO{scene, 0, cell});
+    auto isThere = [&] {
+      return talks ? met == firstHost + place : own.data->sceneId == scene && player().pathPosition() == cell;
+    };
+    ASSERT_TRUE(until(isThere, 17)) << round << ": from " << own.data->sceneId << " to " << scene;
+  }
+}
+INSTANTIATE_TEST_SUITE_P(Anybody, Wishes, testing::Range(0, 20));
