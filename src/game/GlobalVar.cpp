@@ -68,6 +68,8 @@ static const Type& type =
         .member("tejieArr", elsewhere("ItemDataManager.items(14000)"))
         .member("arrhunbag", elsewhere("ItemDataManager.items(21000)"))
         .member("isBuyCId", bought)
+        .member("openSeverDay", elsewhere("DateUtil.openday()"))
+        .member("zhenbaoSkill", elsewhere("MainSprite.zhenbaoSkill"))
         .member("coolManager", elsewhere("CoolManager"))
         .member("mainSprite", elsewhere("MainSprite"))
         .member("thingMap", elsewhere("ThingSprite.current().things"))

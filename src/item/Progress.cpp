@@ -125,7 +125,7 @@ class ProgressControl : public BaseControl {
     const int paid = Progress::vip ? Progress::paidRank() : 0;
     // The server need not tell of levels whose gift nobody has taken.
     const auto taken =
-        std::count(vip.gifts.begin(), vip.gifts.begin() + std::min(paid, int(vip.gifts.size())), true);
+        std::count(vip.gifts.begin(), vip.gifts.begin() + std::clamp(paid, 0, int(vip.gifts.size())), true);
     RedDot::set("vip.0.gift", taken < paid);
     RedDot::set("vip.0.daily", paid > GlobalVar::MinVipLvl && !vip.daily);
   }

@@ -374,5 +374,6 @@ void HanghuiControl::pending(SimpleMsg& m) {
 }
 
 // For scripts.
+static const Type& posts = Type::add("FamilyUtil").scripts().members<&FamilyUtil::getStateName>();
 static const Type& type =
     Type::add("HanghuiControl").scripts().members<&HanghuiControl::hcData, &HanghuiControl::post>();

@@ -283,6 +283,17 @@ TEST_F(Scripted, noNonsenseEndsTheGame) {
         frames(1);
       }
   }
+  std::set<std::string> events;
+  for (const auto& [name, entry] : EventControl::bus.dic()) events.emplace(name);
+  events.erase("restGame");
+  for (const std::string& name : events)
+    for (const Values& given : nonsense) {
+      try {
+        EventControl::bus.SendEvent(name, given);
+      } catch (const std::exception&) {
+      }
+      frames(1);
+    }
   SendEvent(EventControl::restGame);
   EXPECT_TRUE(sees("进入")) << texts();
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/Type.h"
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
 #include "data/time/DateUtil.h"
@@ -110,3 +111,6 @@ void NpcTalkUtil::checkNpc(int npcid) {
                        .tag = Value::object({{"type", type}, {"npcid", npcid}}),
                        .actor = actor});
 }
+
+// For scripts.
+static const Type& type = Type::add("NpcTalkUtil").scripts().members<&NpcTalkUtil::checkNpc>();
