@@ -7,7 +7,6 @@
 #include "data/table/ItemConst.h"
 #include "data/table/Soundconfig.h"
 #include "data/table/Tables.h"
-#include "data/table/VipRank.h"
 #include "data/text/ErrorUtil.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
@@ -165,13 +164,13 @@ class MobileReveiveView : public huishouUI {
     constexpr int tooEarly = 21111, question = 21112, tooMuch = 21109;
     int highest = Definitions::getRecieve(limit->day)["lvl"].i();
     if (highest && item.uselvl > highest) return ErrAlert::AlertCode(tooEarly);
+    const int64_t gives = recovered(item.item_exp);
     auto agreed = [this, at = ItemAt(item)] {
       if (at.there()) give({at});
     };
-    MessageAlert::Instance().alertText(limit && item.item_exp > left()
-                                           ? ErrorUtil::get(tooMuch)
-                                           : ErrorUtil::get(question, item.name, item.item_exp),
-                                       {.ok = on(this, agreed)});
+    MessageAlert::Instance().alertText(
+        limit && gives > left() ? ErrorUtil::get(tooMuch) : ErrorUtil::get(question, item.name, gives),
+        {.ok = on(this, agreed)});
     NewbieControl::show(this, "huishou_queren", MessageAlert::Instance().but_1.get());
   }
   void oresOnly() {
@@ -201,7 +200,7 @@ class MobileReveiveView : public huishouUI {
     but_1->setDisabled(lists[true].size() == 0);
     for (Value& list : lists)  // empty places, as everywhere
       while (list.size() < places) list.push({});
-    exp_ += int64_t(double(exp_) * Definitions::getVipRank(own().vip)["huishou"].d());
+    exp_ = recovered(exp_);
     stays->setArray(lists[false]);
     goes->setArray(lists[true]);
     exp_txt->setText(MoneyUtil::getMoneyShowStr(exp_));
