@@ -60,9 +60,12 @@ Skills::Slots& Skills::wanted = GlobalVar::fresh<Slots>();
 
 bool Skills::knowsSlots() { return slotsKnown; }
 void Skills::setSlots(const Slots& saved) {
+  const Slots before = shortItemIndexarr, wishes = wanted;
   shortItemIndexarr = wanted = saved;
   slotsKnown = true;
   SendEvent(Hotkeyinit);
+  for (size_t slot = 0; slot < saved.size(); ++slot)  // what was lost with the line
+    if (wishes[slot] != before[slot] && wishes[slot] != saved[slot]) s_addhotkey(int(slot), wishes[slot]);
 }
 
 std::vector<Ref<SkillVO>>& Skills::all() {
@@ -116,7 +119,9 @@ void Skills::s_addhotkey(int slot, int id) {
     SendEvent(add_hotkey, slot, id);
   };
   wanted[size_t(slot)] = id;
-  ask(100012, slot, id).then(on([answered] { answered(true); })).orElse(on([answered] { answered(false); }));
+  ask(100012, slot, id).then(on([answered] { answered(true); })).orElse(on([answered](int why) {
+    if (why) answered(false);
+  }));
 }
 
 int Skills::AddSkillHotkey(int id) {
