@@ -61,6 +61,7 @@ bool Connection::connect(const std::string& host, int port) {
 void Connection::connected() {
   waits_ = false;
   quiet_ = 0;
+  sentAt_ = Clock::now() - heartEvery * 1000;
   if (keepsHeart_) seconds_->start();
   Loop::add(Loop::Phase::input, on<&Connection::frame>(this));
   events.SendEvent(ConnectEvent::CONNECTTED);

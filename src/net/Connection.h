@@ -41,7 +41,7 @@ class Connection : public Counted {
   // one.
   void setAutoConnect(bool keepsHeart) { keepsHeart_ = keepsHeart; }
   void sendHeart();
-  virtual void check();  // asks now: the app was away
+  virtual void check();  // asks now, unless it has just done so: the app was away
 
   virtual void heard(SimpleMsg& message);  // tells it to its listeners; the server's messages come here
 

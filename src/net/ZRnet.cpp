@@ -203,7 +203,7 @@ void ZRnet::roleList(SimpleMsg& m) {
   roles_ = std::move(roles);
   expect(slowAnswer);
   ask(SimpleCmd(100017), 500017);
-  gate_->sendHeart();
+  gate_->check();
   gate_->Send(SimpleCmd(100008));
   events.SendEvent(RET_ROLE_LIST);
 }

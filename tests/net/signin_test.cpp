@@ -278,6 +278,23 @@ TEST_F(SignIn, eachServerIsAskedInItsOwnTime) {
   EXPECT_NEAR(double(asked[Realm::gate][8] - asked[Realm::gate][7]), 5000, 200);
 }
 
+// A gate that tells the characters anew takes nobody for a cheat who hears it.
+TEST_F(SignIn, aListThatComesAgainHurriesNoHeart) {
+  int hearts = 0;
+  realm->on(999999, [&](Guest& guest, SimpleMsg&) {
+    hearts += guest.server == Realm::gate;
+    guest.push(999998);
+  });
+  toRoles();
+  OnRealm::until([&] { return hearts == 1; });
+  const int64_t first = Clock::now();
+  const Bytes nobody(4);
+  SimpleMsg again({500005}, nobody);
+  net->gate().heard(again);
+  OnRealm::until([&] { return hearts == 2; });
+  EXPECT_GT(Clock::now() - first, 4000);
+}
+
 TEST_F(SignIn, doesNotHurryASlowServer) {
   realm->trouble.set("slow", 3000);
   net->connect("127.0.0.1", realm->port(Realm::login));
