@@ -416,12 +416,8 @@ static Value whole(double number) {
 
 Value DY::arithmetic(std::string_view operation, const Value& left, const Value& right) {
   auto isPlain = [](const Value& v) { return v.none() || v.isNumber() || v.kind() == Value::Kind::boolean; };
-  if (operation == "+" && !(isPlain(left) && isPlain(right))) {
-    std::string text = Members::text(left) + Members::text(right);
-    constexpr size_t longestText = 1 << 20;
-    if (text.size() > longestText) throw ScriptError("text too long");
-    return text;
-  }
+  if (operation == "+" && !(isPlain(left) && isPlain(right)))
+    return Members::limited(Members::text(left) + Members::text(right));
   double a = Members::number(left), b = Members::number(right);
   auto bits = [](double number) {
     return std::isfinite(number) ? int32_t(uint32_t(int64_t(std::fmod(std::trunc(number), 4294967296.0))))

@@ -28,6 +28,7 @@ Value call(const Value& function, const Value& self, const Values& arguments);
 Value construct(const ClassValue& described, const Values& arguments);
 
 std::string text(const Value& value);               // as a script prints it
+std::string limited(std::string text);              // it throws when no script needs one as long
 double number(const Value& value);                  // not a number for what spells none
 bool equal(const Value& left, const Value& right);  // 1 equals "1"
 
