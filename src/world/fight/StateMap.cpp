@@ -195,5 +195,17 @@ void StateMap::show(Int64 target, int state, bool on) {
 static bool hasStates(Int64 target, const std::vector<int>& states) {
   return std::ranges::any_of(states, [target](int state) { return StateMap::hasState(target, state); });
 }
-static const Type& type =
-    Type::add("StateMap").scripts().members<&StateMap::hasState, &hasStates, &StateMap::getStates>();
+static void AddState(const StateVO& state) { SendEvent(EventControl::AddState, state); }
+static void DelState(int state) { SendEvent(EventControl::DelState, state); }
+static void removeSelf(const StateVO& state) { DelState(state.id); }
+static int GetStateTime(int id) {
+  for (const StateVO& state : StateMap::getStates(own().id))
+    if (state.id == id) return std::max(0, state.leftTime - int((Clock::now() - state.setTime) / 1000));
+  return 0;
+}
+static const Type& icons =
+    Type::add("StateControler").scripts().members<&AddState, &DelState, &GetStateTime>();
+static const Type& type = Type::add("StateMap")
+                              .scripts()
+                              .method<&AddState>("addSelf")
+                              .members<&removeSelf, &StateMap::hasState, &hasStates, &StateMap::getStates>();
