@@ -164,8 +164,9 @@ TEST_F(Scripted, findWhatTheGameConsistsOf) {
       {"GlobalVar.player.data.familyId.isZero() && !HanghuiVar.isAttack(GlobalVar.player.data.familyId)",
        "true"},
       {"TipConst.Fanarr[GlobalVar.player.data.faction] + Hconst.StateName[0]", "战士会长"},
-      {"var sword = new EquipVO(); sword.cid = '102101106'; MoreUtil.equip(sword); sword.name + sword.part",
-       "流霞剑1"},
+      {"var sword = new EquipVO(); sword.cid = '102101106'; MoreUtil.equip(sword); sword.reglvl = 3; "
+       "sword.name + sword.part + sword.reglvl",
+       "流霞剑13"},
       {"var box = new Itembox(); box.data = MoreUtil.getVobycid('210200003'); App.dialog.addChild(box); "
        "box.data.cid",
        "210200003"},

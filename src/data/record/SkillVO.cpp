@@ -29,8 +29,10 @@ void SkillVO::setLvl(int lvl) {
 }
 
 // For scripts.
-static const Type& type = Type::add<SkillVO, DragVO>("SkillVO")
-                              .members<&SkillVO::name, &SkillVO::desc, &SkillVO::huode, &SkillVO::type,
-                                       &SkillVO::use_lvl, &SkillVO::needmp, &SkillVO::exp, &SkillVO::maxexp,
-                                       &SkillVO::range, &SkillVO::attackDis, &SkillVO::num, &SkillVO::cool>()
-                              .property<&SkillVO::lvl, &SkillVO::setLvl>("lvl");
+static const Type& type =
+    Type::add<SkillVO, DragVO>("SkillVO")
+        .members<&SkillVO::name, &SkillVO::desc, &SkillVO::huode, &SkillVO::type, &SkillVO::use_lvl,
+                 &SkillVO::needmp, &SkillVO::exp, &SkillVO::maxexp, &SkillVO::range, &SkillVO::attackDis,
+                 &SkillVO::num, &SkillVO::cool, &SkillVO::attacktype, &SkillVO::isclick, &SkillVO::isnear,
+                 &SkillVO::multi, &SkillVO::atiemr, &SkillVO::bufid, &SkillVO::bufidState, &SkillVO::index>()
+        .property<&SkillVO::lvl, &SkillVO::setLvl>("lvl");
