@@ -1,5 +1,6 @@
 #include "ui/UI3D.h"
 
+#include "base/Type.h"
 #include "engine/Layer.h"
 #include "ui/UIImage.h"
 #include "ui/UILabel.h"
@@ -59,3 +60,10 @@ void UI3D::addToStage() { wrapperMainui->addChild(rootui); }
 void UI3D::removeFromStage() {
   if (rootui) rootui->removeSelf();
 }
+
+// For scripts, which put into the frame of play what is theirs.
+static const Type& type = Type::add<UI3D>("UI3D")
+                              .scripts()
+                              .setting("wrapperMainui", UI3D::wrapperMainui)
+                              .setting("wrapperRoot", std::as_const(UI3D::wrapperRoot))
+                              .members<&UI3D::rootui, &UI3D::addToStage, &UI3D::removeFromStage>();

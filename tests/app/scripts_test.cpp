@@ -163,6 +163,9 @@ TEST_F(Scripted, findWhatTheGameConsistsOf) {
       {"GlobalVar.itemManagr.getShopVoByCid('210200003').name", "仙露"},
       {"GlobalVar.player.data.familyId.isZero() && !HanghuiVar.isAttack(GlobalVar.player.data.familyId)",
        "true"},
+      {"var lamp = new Button('png.comp.button', '灯'); UI3D.wrapperMainui.addChild(lamp); "
+       "lamp.parent == UI3D.wrapperMainui",
+       "true"},
       {"TipConst.Fanarr[GlobalVar.player.data.faction] + Hconst.StateName[0]", "战士会长"},
       {"var sword = new EquipVO(); sword.cid = '102101106'; MoreUtil.equip(sword); sword.reglvl = 3; "
        "sword.name + sword.part + sword.reglvl",
