@@ -1,5 +1,6 @@
 #include "channel/PlatformUtil.h"
 
+#include "base/Type.h"
 #include "channel/ExternalAPI.h"
 #include "format/Json.h"
 #include "net/LocalValueUtil.h"
@@ -21,3 +22,12 @@ void PlatformUtil::ask(Handler<> answered) {
   };
   ExternalAPI::call(ExternalAPI::deviceInfo, Value::object(), on(told));
 }
+
+// For scripts.
+static bool IsPhone() { return OS::isAndroid() || OS::isIphone() || OS::isIpad(); }
+static const Type& type = Type::add("PlatformUtil")
+                              .scripts()
+                              .setting("curVer", std::as_const(PlatformUtil::curVer))
+                              .method<&OS::isAndroid>("IsAndroid")
+                              .method<&OS::isIphone>("IsIphone")
+                              .members<&IsPhone, &PlatformUtil::rb_content>();

@@ -166,6 +166,7 @@ TEST_F(Scripted, findWhatTheGameConsistsOf) {
       {"var lamp = new Button('png.comp.button', '灯'); UI3D.wrapperMainui.addChild(lamp); "
        "lamp.parent == UI3D.wrapperMainui",
        "true"},
+      {"ChatUtil.chatTypestrArr[ChatUtil.TEAM] + ChatUtil.SendCmd[ChatUtil.NEAR]", "队伍401007"},
       {"TipConst.Fanarr[GlobalVar.player.data.faction] + Hconst.StateName[0]", "战士会长"},
       {"var sword = new EquipVO(); sword.cid = '102101106'; MoreUtil.equip(sword); sword.reglvl = 3; "
        "sword.name + sword.part + sword.reglvl",
