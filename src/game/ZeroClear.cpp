@@ -1,5 +1,6 @@
 #include "game/ZeroClear.h"
 
+#include "base/Type.h"
 #include "data/time/ServerClock.h"
 #include "game/Feature.h"
 #include "ui/stage/App.h"
@@ -33,3 +34,9 @@ class ZeroClear : public BaseControl {
 };
 const Feature feature = Feature().data<ZeroClear>(Feature::state);
 }  // namespace
+
+// For scripts.
+static void push(Function& tell) {
+  EventControl::bus.pushMeagss(EventControl::zeroClear.name, tell.listener());
+}
+static const Type& type = Type::add("ZeroClear").scripts().members<&push>();

@@ -167,6 +167,10 @@ TEST_F(Scripted, findWhatTheGameConsistsOf) {
        "lamp.parent == UI3D.wrapperMainui",
        "true"},
       {"ChatUtil.chatTypestrArr[ChatUtil.TEAM] + ChatUtil.SendCmd[ChatUtil.NEAR]", "队伍401007"},
+      {"var days = 0; function nextDay() { days = days + 1; } GlobalVar.zeroClear.push(new "
+       "Handler(nextDay)); "
+       "EventControl.SendEvent('zeroClear'); days",
+       "1"},
       {"TipConst.Fanarr[GlobalVar.player.data.faction] + Hconst.StateName[0]", "战士会长"},
       {"var sword = new EquipVO(); sword.cid = '102101106'; MoreUtil.equip(sword); sword.reglvl = 3; "
        "sword.name + sword.part + sword.reglvl",
