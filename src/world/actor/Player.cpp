@@ -280,7 +280,7 @@ void Player::leaveAgain() {
 }
 
 bool Player::mayLeave(Point cell) {
-  if (!sceneReady() || isDied()) return false;
+  if (!sceneReady() || isDied() || isLeaving()) return false;
   if (HookDataControl::hooking()) return false;  // it only came near after a beast
   // Once each time that it comes here: who was refused may go on.
   return std::exchange(tried_, cell) != cell;

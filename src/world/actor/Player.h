@@ -34,7 +34,8 @@ class Player : public User {
   void cancelAllPath();   // stops on that cell
   bool leave(int scene);  // through the exit on its cell; false when it may not
   void leaveAgain();      // it still wants to go where the exit leads in which it stands
-  bool isLeaving() const { return control_->leaving(); }
+  // Through an exit, or it flies.
+  bool isLeaving() const { return control_->leaving() || asks(100141) || asks(100132); }
 
   const Ref<AutoRoute> route = make<AutoRoute>(*this);
 
