@@ -70,6 +70,7 @@ static const Type& type =
         .member("isBuyCId", bought)
         .member("openSeverDay", elsewhere("DateUtil.openday()"))
         .member("zhenbaoSkill", elsewhere("MainSprite.zhenbaoSkill"))
+        .member("playerDart", elsewhere("Player.playerDart"))
         .member("coolManager", elsewhere("CoolManager"))
         .member("zeroClear", elsewhere("ZeroClear"))
         .member("mainSprite", elsewhere("MainSprite"))

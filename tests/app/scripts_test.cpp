@@ -171,6 +171,7 @@ TEST_F(Scripted, findWhatTheGameConsistsOf) {
        "Handler(nextDay)); "
        "EventControl.SendEvent('zeroClear'); days",
        "1"},
+      {"GlobalVar.playerDart.id.isZero()", "true"},
       {"TipConst.Fanarr[GlobalVar.player.data.faction] + Hconst.StateName[0]", "战士会长"},
       {"var sword = new EquipVO(); sword.cid = '102101106'; MoreUtil.equip(sword); sword.reglvl = 3; "
        "sword.name + sword.part + sword.reglvl",
