@@ -1,3 +1,4 @@
+#include "game/ZeroClear.h"
 #include "item/Owner.h"
 #include "item/PlayerProControl.h"
 #include "layout/chaojijingyanqiuUI.h"
@@ -61,4 +62,13 @@ TEST_F(Orbs, fillUpInFightsAndGiveItBackOnceOrTwice) {
       if (item && item->exp_qiu == 1175) return item->counts == 1;
     return false;
   }));
+}
+
+// The answer was lost with the line.
+TEST_F(Orbs, areCountedAnewWithTheBag) {
+  Value(role()["items"][1]).set("exp", 100'000);
+  Character(*realm, *realm->player(role()["id"].l())).use(210500001, 1);
+  SendEvent(EventControl::back);
+  UIopenManager::Open({"chaojijingyan"});
+  EXPECT_TRUE(until([] { return window().clip_1->text() == ErrorUtil::get("orb.today", 1, 10); }));
 }

@@ -37,6 +37,7 @@ class OrbControl : public BaseControl {
   OrbControl() {
     for (auto& event : {UPDATE_AFTER_ITEMCHANGE, eqdata_update, grown})  // the second: one has filled up
       pushMeagss(event, on<&OrbControl::look>(this));
+    pushMeagss(r_bagListdata, on([] { today.known = false; }));  // one may have been taken as the line broke
     pushMeagss(midnight, on(this, [this] {
                  today.taken = 0;
                  look();
@@ -47,7 +48,8 @@ class OrbControl : public BaseControl {
   // The server tells how many were taken with each orb, but not anew after each.
   void look() {
     for (const Ref<PropsVO>& item : ItemDataManager::itemarr())
-      if (item && item->type == orbs && !std::exchange(today.known, true)) today.taken = item->exp_ci;
+      if (item && item->type == orbs && !std::exchange(today.known, true))
+        today.taken = std::max(today.taken, item->exp_ci);
     if (today.taken < aDay && nextFull())
       SendEvent(zhutishi, notice, Value());
     else
