@@ -19,6 +19,7 @@ class ItemAt {
 
   // That very item; null when it lies there no longer.
   PropsVO* item() const;
+  ItemAt moved() const;  // where it lies by now, after the server has sorted
 
   // A request that begins with the place. Null, and the player reads why, when the item is gone.
   template <class... Fields>

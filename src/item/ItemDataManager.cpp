@@ -115,6 +115,15 @@ PropsVO* ItemAt::item() const {
   PropsVO* lies = ItemDataManager::getVobyseq(seq);
   return lies && ItemAt(*lies) == *this ? lies : nullptr;
 }
+ItemAt ItemAt::moved() const {
+  if (item()) return *this;
+  for (const Ref<PropsVO>& one : ItemDataManager::items(SequenceUtil::GetType(seq))) {
+    ItemAt at = one ? ItemAt(*one) : ItemAt();
+    at.seq = seq;
+    if (at == *this) return *one;
+  }
+  return *this;
+}
 PropsVO* ItemAt::there() const {
   constexpr int gone = -1403;
   if (!ItemDataManager::isSettled(SequenceUtil::GetType(seq))) return nullptr;
@@ -125,7 +134,7 @@ PropsVO* ItemAt::there() const {
 void ItemAt::whenThere(Handler<const Ref<PropsVO>&> act) const {
   const int where = SequenceUtil::GetType(seq);
   if (!ItemDataManager::isSettled(where))
-    return ItemDataManager::whenSorted(where, on([at = *this, act] { at.whenThere(act); }));
+    return ItemDataManager::whenSorted(where, on([at = *this, act] { at.moved().whenThere(act); }));
   if (const Ref<PropsVO> lies = there()) act(lies);
 }
 

@@ -153,8 +153,9 @@ std::vector<TipsButView::Deed> TipsButView::offered(const PropsVO& item) {
   return all;
 }
 
-void TipsButView::click(Deed deed, const ItemAt& item) {
-  item.whenThere(on([deed, item](const Ref<PropsVO>& record) {
+void TipsButView::click(Deed deed, const ItemAt& wanted) {
+  wanted.whenThere(on([deed](const Ref<PropsVO>& record) {
+    const ItemAt item = *record;
     switch (deed) {
       case USEPRO:
       case ZHUANGBEI: return use(*record);

@@ -20,15 +20,7 @@ using namespace ItemDataManager;
 namespace {
 
 // That very piece, also when the bag was sorted meanwhile. Null: it is gone.
-EquipVO* find(const ItemAt& wanted) {
-  if (auto* there = dynamic_cast<EquipVO*>(wanted.item())) return there;
-  for (EquipVO* one : bagEquip()) {
-    ItemAt at = *one;
-    at.seq = wanted.seq;
-    if (at == wanted) return one;
-  }
-  return nullptr;
-}
+EquipVO* find(const ItemAt& wanted) { return dynamic_cast<EquipVO*>(wanted.moved().item()); }
 
 // Shows one piece, and puts it on after three seconds, or when it is tapped or closed.
 class Eqtishi : public Offer {
