@@ -62,7 +62,7 @@ Animal::Animal(Ref<AnData> given) : Thing(std::move(given)) {
 }
 
 void Animal::setDir(int dir) {
-  if (dir == 0) dir = 5;
+  if (dir < 1 || dir > 8) dir = 5;
   if (AnConst::Nodir(data->cid)) dir = 1;
   if (dir == dir_) return;
   dir_ = dir;
