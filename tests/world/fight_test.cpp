@@ -256,6 +256,18 @@ TEST_F(Fights, aStepOfOnesOwnEndsThePickingUp) {
   EXPECT_TRUE(goesThere());
 }
 
+// The first time the server did not give it to him.
+TEST_F(Fights, aHunterComesBackForWhatHeDidNotGet) {
+  auto hook = make<HookDataControl>();
+  view->thingSprite->add(goldAt(106));
+  int taken = 0;
+  pushMeagss(EventControl::reachThing, on([&] { ++taken; }));
+  hook->startHook();
+  EXPECT_TRUE(until([&] { return taken == 1; }, 5));
+  Clock::advance(20'000);
+  EXPECT_TRUE(until([&] { return taken == 2; }, 10));
+}
+
 // A blow of his own on the way there holds him up for a moment.
 TEST_F(Fights, aBlowByHandLeavesWhatLiesThereToHim) {
   for (int id : {100103, 100104}) realm->on(id, [](Guest& guest, SimpleMsg& m) { guest.reply(m, Int64()); });

@@ -246,6 +246,7 @@ void HookDataControl::idle() {
 void HookDataControl::leaveAlone(Int64 id) {
   std::erase_if(left_, [](const auto& one) { return Clock::now() >= one.second; });  // he may hunt for days
   left_[id.value()] = Clock::now() + avoided;
+  if (drop_.id == id) drop_ = {};  // then he tries again
 }
 bool HookDataControl::isLeft(Int64 id) const {
   auto found = left_.find(id.value());
