@@ -259,6 +259,22 @@ TEST_F(Actors, whoFliesToAPlantGathersIt) {
   EXPECT_TRUE(until([&] { return player().pathPosition() == Point{12, 6}; }, 5));
 }
 
+// He may be there before the answer.
+TEST_F(Actors, whoFliesWithinAPlaceGoesWhereHeWantsSince) {
+  for (bool early : {false, true}) {
+    realm->on(100141, [&](Guest& guest, SimpleMsg& m) {
+      const auto there = SimpleCmd(500102).write(m.readInt()).writeShort(98).writeShort(100);
+      if (early) hears(there);
+      guest.reply(m);
+      if (!early) guest.push(500102, 10100, int16_t(98), int16_t(100));
+    });
+    SendEvent(EventControl::player_fly, AutoRouteVO{10100, 0, Point{98, 100}}, 1);
+    const Point wish{early ? 94. : 103., 100};
+    SendEvent(EventControl::player_automove, AutoRouteVO{10100, 0, wish});
+    EXPECT_TRUE(until([&] { return player().pathPosition() == wish; }, 5)) << early;
+  }
+}
+
 // The server refuses a step, or somebody charges into him.
 TEST_F(Actors, whoeverIsMovedOnHisWayToSomebodyGoesOn) {
   Definitions::addAll(*readJson(R"({"10100": {"npc": {"800500011": {"posX": 115, "posY": 100}}}})"), "scene");
