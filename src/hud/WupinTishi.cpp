@@ -37,10 +37,10 @@ class WupinTishi : public Offer {
   }
 
  private:
-  void appeared() override { item_.item() ? Offer::appeared() : withdraw(); }
+  void appeared() override { item_.moved().item() ? Offer::appeared() : withdraw(); }
   void passed() override { withdraw(); }
   void use() {
-    if (auto* item = item_.item()) UseItem::soon(item->cid);
+    if (auto* item = item_.moved().item()) UseItem::soon(item->cid);
     withdraw();
     FuzhuDatacontrol::set({{FuzhuDatacontrol::IsUserItem, view_->check_tishi->selected()}});
   }

@@ -110,6 +110,10 @@ TEST_F(Better, aGiftWaitsForItsTurn) {
   potion->counts = 1;
   put(potion, received);
   EXPECT_EQ(offered() + (gift() ? "+" : ""), "长剑");
+  constexpr int moved = 10;
+  take(potion->id, 1);  // he sorts his bag
+  potion->id = 20009;
+  put(potion, moved);
   pass(3100);
   EXPECT_TRUE(until([&] { return gift(); }));
   EXPECT_EQ(offered(), "");
