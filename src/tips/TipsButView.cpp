@@ -154,6 +154,8 @@ std::vector<TipsButView::Deed> TipsButView::offered(const PropsVO& item) {
 }
 
 void TipsButView::click(Deed deed, const ItemAt& wanted) {
+  // Sorting may lay more of it there than he has seen.
+  if ((deed == CUIHUI || deed == DIUQI) && !wanted.there()) return;
   wanted.whenThere(on([deed](const Ref<PropsVO>& record) {
     const ItemAt item = *record;
     switch (deed) {
