@@ -76,8 +76,8 @@ void User_eq::takeOff(int part) {
 }
 
 // Out of the bag onto the own figure: it is put on.
-void User_eq::dropped(const Ref<UIBase3D>&, const Value& what) {
-  auto* equipment = what.native<EquipVO>();
+void User_eq::dropped(const Drag& what) {
+  auto* equipment = what.data.native<EquipVO>();
   if (!player_ && equipment && SequenceUtil::GetType(equipment->id) == SequenceUtil::sBag)
     UseItem::userItem(*equipment);
 }

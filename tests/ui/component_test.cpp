@@ -197,9 +197,9 @@ TEST_F(Components, whatIsDraggedFallsOnTheNextOneThatTakesIt) {
   App::addChild(from);
   App::addChild(panel);
   std::string heard;
-  panel->events().pushMeagss(DragEvent::DRAG_DROP, on([&](Ref<UIBase3D> source, Value data) {
-                               EXPECT_EQ(source, from);
-                               heard += data.s() + " ";
+  panel->events().pushMeagss(DragEvent::DRAG_DROP, on([&](const Drag& drag) {
+                               EXPECT_EQ(drag.dragInitiator, from);
+                               heard += drag.data.s() + " ";
                              }));
   from->events().pushMeagss(DragEvent::DRAG_COMPLETE, on([&] { heard += "over"; }));
   from->clickHandler = on([&] { heard += "tapped"; });
@@ -213,7 +213,7 @@ TEST_F(Components, whatIsDraggedFallsOnTheNextOneThatTakesIt) {
   EXPECT_EQ(heard, "7 over");
   EXPECT_EQ(image->parent(), nullptr);
 
-  App::stage.pushMeagss(DragEvent::DRAG_DROP, on([&](Ref<UIBase3D>, Value data) { heard += data.s(); }));
+  App::stage.pushMeagss(DragEvent::DRAG_DROP, on([&](const Drag& drag) { heard += drag.data.s(); }));
   press(10, 10);
   App::drag->doDrag(from, image, 8);
   release(900, 600);

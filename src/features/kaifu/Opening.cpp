@@ -108,6 +108,7 @@ const Feature feature = Feature()
                                      .window = gifts,
                                      .where = MenuButton::corner,
                                      .order = 4,
+                                     .glows = MenuButton::untilSeen,
                                      .there = areGiven,
                                      .time = [] { return DateUtil::getOpenFuliLeftTime().second; }});
 

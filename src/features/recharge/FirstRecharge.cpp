@@ -138,6 +138,7 @@ const Feature feature = Feature()
                                      .window = "shouci",
                                      .where = MenuButton::corner,
                                      .order = 3,
+                                     .glows = MenuButton::always,
                                      .there = [] { return FirstGift::state() != Awards::taken; }});
 
 }  // namespace

@@ -255,7 +255,7 @@ class MobileSkillView : public jinengUI {
     image->setSize(size, size);
     App::drag->doDrag(list_xz, image, skill->id, finger_);
   }
-  void dropped(const Ref<UIBase3D>&, const Value& skill) {
+  void dropped() {
     for (int place = 0; place < shezhi->length(); ++place) {
       UIBase3D* cell = shezhi->getCell(place);
       if (cell &&

@@ -52,9 +52,8 @@ class TradingView : public jiaoyiUI {
       onTap(*list, on(this, [this, list](int index) {
         if (Ref<PropsVO> item = list->getItem(index).native<PropsVO>()) move(item);
       }));
-      list->events().pushMeagss(DragEvent::DRAG_DROP,
-                                on(this, [this, list](const Ref<UIBase3D>&, const Value& data) {
-                                  if (Ref<PropsVO> item = data.native<PropsVO>()) drop(item, *list);
+      list->events().pushMeagss(DragEvent::DRAG_DROP, on(this, [this, list](const Drag& drag) {
+                                  if (Ref<PropsVO> item = drag.data.native<PropsVO>()) drop(item, *list);
                                 }));
     }
     Purse::follow(*money, MoneyUtil::Money);

@@ -191,6 +191,7 @@ const Feature feature = Feature()
                                      .window = "suffer",
                                      .where = MenuButton::corner,
                                      .order = 11,
+                                     .glows = MenuButton::always,
                                      .there = IsShowSuffer,
                                      .time = [] {
                                        constexpr int day = 86'400;  // hours of a week would run into others

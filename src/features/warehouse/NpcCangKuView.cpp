@@ -43,9 +43,8 @@ class NpcCangKuView : public npc_cangkuUI {
         if (item) quick.selected() ? across(*item, item->counts) : Basebox::showTips(item, true);
       }));
       int here = list == store.get() ? int(sCangKu) : int(sBag);
-      list->events().pushMeagss(DragEvent::DRAG_DROP,
-                                on(this, [this, here](const Ref<UIBase3D>&, const Value& data) {
-                                  Ref<PropsVO> item = data.native<PropsVO>();
+      list->events().pushMeagss(DragEvent::DRAG_DROP, on(this, [this, here](const Drag& drag) {
+                                  Ref<PropsVO> item = drag.data.native<PropsVO>();
                                   if (!item) return;
                                   GetType(item->id) == here ? Basebox::showTips(item, true) : move(*item);
                                 }));
