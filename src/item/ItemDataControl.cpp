@@ -38,6 +38,7 @@ class ItemDataControl : public BaseControl {
                  wantAll();
                }));
     con->events.pushMeagss(ConnectEvent::CONNECTION_ERROR, on<&ItemDataControl::lost>(this));
+    con->events.pushMeagss(ConnectEvent::CONNECTTED, on<&ItemDataControl::lost>(this));  // the server hung up
     wantAll();
   }
 
