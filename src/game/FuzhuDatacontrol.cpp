@@ -1,5 +1,6 @@
 #include "game/FuzhuDatacontrol.h"
 
+#include <algorithm>
 #include <vector>
 
 #include "base/Type.h"
@@ -81,7 +82,8 @@ class FuzhuControl : public BaseControl {
     for (int left = m.readCount(4); left > 0; --left) arr.push_back(m.readInt());
     const bool first = std::exchange(kept, known) != known;
     apply();
-    for (size_t i = 0; first && i < usual.size(); ++i)  // what he has chosen on a slow line
+    // What he has chosen on a slow line. A script's list may be a short one.
+    for (size_t i = 0; first && i < std::min(usual.size(), chosen.size()); ++i)
       if (chosen[i] != usual[i]) FuzhuDatacontrol::set({{int(i), chosen[i]}});
   }
 };

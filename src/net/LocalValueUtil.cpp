@@ -60,8 +60,10 @@ void LocalValueUtil::clean() {
   for (const char* key : {loginType, account, token}) setValue(key, {});
 }
 
-// For scripts.
-static const Type& type =
-    Type::add("LocalValueUtil")
-        .scripts()
-        .members<&LocalValueUtil::getValue, &LocalValueUtil::setValue, &LocalValueUtil::own>();
+// For scripts, which have no business with the token.
+static Value getValue(const std::string& key) {
+  return key == LocalValueUtil::token ? Value() : LocalValueUtil::getValue(key);
+}
+static const Type& type = Type::add("LocalValueUtil")
+                              .scripts()
+                              .members<&getValue, &LocalValueUtil::setValue, &LocalValueUtil::own>();

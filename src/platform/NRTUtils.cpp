@@ -8,7 +8,6 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <array>
 #include <atomic>
 #include <filesystem>
 
@@ -183,18 +182,19 @@ void NRTUtils::removeVersion(std::string_view name) {
   if (plain && name != versionName && !fs::is_symlink(folder, error)) fs::remove_all(folder, error);
 }
 
-// For scripts, which have no business with the device's other files.
-template <auto Function>
+// For scripts, which have no business with the device's other files, and change nothing that came with the
+// app.
+template <auto Function, bool reads = false>
 struct Own;
-template <class Result, class... More, Result (*Function)(const std::string&, More...)>
-struct Own<Function> {
+template <class Result, class... More, Result (*Function)(const std::string&, More...), bool reads>
+struct Own<Function, reads> {
   static Result act(const std::string& file, More... more) {
-    const bool isOurs =
-        std::ranges::any_of(std::array{storageFolder, appFolder}, [&](const std::string& folder) {
-          return file.starts_with(folder) &&
-                 !within(folder, std::string_view(file).substr(folder.size())).empty();
-        });
-    if (!isOurs && !file.empty()) throw std::invalid_argument("no file of the app: " + file);
+    auto isIn = [&](const std::string& folder) {
+      return file.starts_with(folder) &&
+             !within(folder, std::string_view(file).substr(folder.size())).empty();
+    };
+    if (!file.empty() && !isIn(storageFolder) && !(reads && isIn(appFolder)))
+      throw std::invalid_argument("no file of the app: " + file);
     return Function(file, more...);
   }
 };
@@ -202,9 +202,9 @@ static const Type& type = Type::add("NRTUtils")
                               .scripts()
                               .method<&Own<&NRTUtils::writeString>::act>("writeString", "utf-8")
                               .method<&Own<&NRTUtils::writeByte>::act>("writeByte")
-                              .method<&Own<&NRTUtils::readString>::act>("readString")
-                              .method<&Own<&NRTUtils::readByte>::act>("readByte")
-                              .method<&Own<&NRTUtils::exists>::act>("exists")
+                              .method<&Own<&NRTUtils::readString, true>::act>("readString")
+                              .method<&Own<&NRTUtils::readByte, true>::act>("readByte")
+                              .method<&Own<&NRTUtils::exists, true>::act>("exists")
                               .method<&Own<&NRTUtils::remove>::act>("remove")
                               .members<&NRTUtils::version, &NRTUtils::appStoResolvePath,
                                        &NRTUtils::appDirResolvePath, &NRTUtils::appStoOrDirResolvePath>();

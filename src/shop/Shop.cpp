@@ -304,5 +304,4 @@ static const Type& type = Type::add("Shop")
                               .scripts()
                               .setting("isBuyCId", usedNext)
                               .method<&Shop::offer>("offer", Value::object())
-                              .method<&Shop::buy>("buy", Value::object())
                               .members<&Shop::goods, &Shop::find, &Shop::carried, &Shop::left>();

@@ -91,6 +91,7 @@ void FightConfig::autoSelectThing(Kind kind) {
   };
   constexpr int atWar = -3, player = -2, chief = -1, beast = 0, nobodyThere = 200143;
   constexpr size_t most = 30;
+  if (!ThingSprite::current) return;  // a script may ask at the login, too
   if (std::exchange(lastKind, int(kind)) != kind) cycle.clear();
   std::vector<Candidate> all;
   for (const Ref<Thing>& thing : ThingSprite::current->thingList()) {
