@@ -198,7 +198,7 @@ void AutoRoute::leave(int scene) {
 }
 
 bool AutoRoute::lookAround() {
-  if (!target_ || target_->sceneId != own().sceneId || waits()) return false;
+  if (!target_ || target_->sceneId != own().sceneId || player_.isLeaving() || waits()) return false;
   Ref<Thing> thing = find();
   if (!thing) return false;
   if (lives(target_->thingId)) return arrive(), true;
