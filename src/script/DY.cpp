@@ -118,9 +118,10 @@ bool DY::has(std::string_view name) {
 Value DY::function(const std::string& method) {
   Weak<Function>& known = functions_[method];
   if (Function* function = known) return Ref<Function>(function);
-  auto made = make<Function>([self = Ref<DY>(this), method](const Value&, const Values& arguments) {
-    return self->call(method, arguments);
-  });
+  auto made =
+      make<Function>([self = Ref<DY>(this), method, its = beginnings](const Value&, const Values& arguments) {
+        return its == beginnings ? self->call(method, arguments) : Value();
+      });
   known = made.get();
   return made;
 }

@@ -30,8 +30,10 @@ class DY : public Readable {
   const Value& base() const { return super_; }
   const std::string& toString() const { return tree_->name; }
 
-  // The method as a value; the same function for as long as anybody holds it.
+  // The method as a value; the same function for as long as anybody holds it. It goes quiet when scripts
+  // begin anew, since much of what they listen to outlives the game.
   Value function(const std::string& method);
+  inline static int beginnings = 0;
 
   // Runs a statement outside any method and gives what it returned.
   Value execute(GNode& node);

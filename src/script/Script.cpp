@@ -157,6 +157,7 @@ Value runWith(const std::string& body, const Values& args) {
 }  // namespace
 
 void Script::init(Value root) {
+  ++DY::beginnings;
   api = Value::object({{"_root", root}});
   parsed.clear();  // what they declare belongs to the class that follows
   for (auto [name, code] : baseAPI)

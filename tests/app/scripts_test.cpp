@@ -265,6 +265,25 @@ TEST_F(Scripted, whatEndsTheProgramIsPassedOverOnce) {
   EXPECT_TRUE(runs());
 }
 
+// The start script begins anew at each return to the login, and what it has begun before is over.
+TEST_F(Scripted, isThereOnce) {
+  publish(R"(class ScriptMain {
+    function ScriptMain() {
+      App.stage.addEventListener("resize", resized);
+      App.dialog.addEventListener("changed", changed);
+    }
+    function resized() { LocalValueUtil.setValue("resized", LocalValueUtil.getValue("resized") + 1); }
+    function changed() { LocalValueUtil.setValue("changed", LocalValueUtil.getValue("changed") + 1); }
+  })");
+  signIn();
+  SendEvent(EventControl::restGame);
+  EXPECT_TRUE(sees("进入")) << texts();
+  for (const char* key : {"resized", "changed"}) LocalValueUtil::setValue(key, 0);
+  App::resize(1440, 1080);
+  EXPECT_EQ(LocalValueUtil::getValue("resized").i(), 1);
+  EXPECT_EQ(LocalValueUtil::getValue("changed").i(), 1);
+}
+
 // Whoever writes a script hands over nothing, or nonsense: that never ends the game.
 TEST_F(Scripted, noNonsenseEndsTheGame) {
   born(60, 10100, 30, 30);
