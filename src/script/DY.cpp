@@ -1,5 +1,6 @@
 #include "script/DY.h"
 
+#include <chrono>
 #include <cmath>
 
 #include "base/Log.h"
@@ -8,10 +9,12 @@
 #include "script/ScriptError.h"
 
 namespace {
-constexpr int deepest = 1000;         // nested evaluations, whatever the thread's stack
-constexpr int mostSteps = 2'000'000;  // between two returns to the program: well under a second
+constexpr int deepest = 1000;               // nested evaluations, whatever the thread's stack
+constexpr int mostSteps = 2'000'000;        // between two returns to the program: well under a second
+constexpr std::chrono::seconds longest(2);  // should each step go through a long list
 int depth = 0;
 int steps = 0;
+std::chrono::steady_clock::time_point begun;
 
 void report(const std::string& text) { Log::warn("executeError=" + text); }
 
@@ -23,8 +26,11 @@ Value made(const std::string& name, const Values& arguments) {
 }  // namespace
 
 DY::Step::Step() {
-  if (depth == 0) steps = mostSteps;
-  if (--steps < 0) throw ScriptRunaway("script takes too long");
+  using Time = std::chrono::steady_clock;
+  constexpr int between = 64;  // looks at the clock
+  if (depth == 0) steps = mostSteps, begun = Time::now();
+  if (--steps < 0 || (steps % between == 0 && Time::now() - begun > longest))
+    throw ScriptRunaway("script takes too long");
   if (depth >= deepest) throw ScriptError("script nests too deep");
   ++depth;
 }

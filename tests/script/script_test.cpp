@@ -253,6 +253,7 @@ TEST_F(Scripts, failAlone) {
     function deep() { return 1 + deep(); }
     function forever() { while (true) { wait(); } }
     function wait() { return 1; }
+    function slowly() { var all = []; all[500000] = 1; while (true) { all.indexOf(2); } }
     function longList() { var all = [1]; while (true) { all = all.concat(all); } }
     function longText() { var all = "ab"; while (true) { all = all.replace("a", all); } }
     function broken() { a.b.c = 5; return 1; }
@@ -265,6 +266,8 @@ TEST_F(Scripts, failAlone) {
   fool->call("deep");
   expectWarning("takes too long");
   EXPECT_TRUE(fool->call("forever").none());
+  expectWarning("slowly出错>script takes too long");
+  EXPECT_TRUE(fool->call("slowly").none());
   expectWarning("list too long");
   fool->call("longList");
   expectWarning("text too long");
