@@ -16,7 +16,10 @@ static Point border(double angle, double h) {
 
 std::vector<Point> Utils::drawCD(Point centre, double width, double startAngle, double endAngle) {
   double h = width / 2;
-  double start = std::fmod(startAngle + 36000, 360), end = std::fmod(endAngle + 36000, 360);
+  auto turned = [](double angle) {
+    return std::isfinite(angle) ? std::fmod(std::fmod(angle, 360) + 360, 360) : 0;
+  };
+  double start = turned(startAngle), end = turned(endAngle);
   std::vector<Point> shape{{0, 0}, border(start, h)};
   Point last = border(end, h);
   if (end < start) end += 360;

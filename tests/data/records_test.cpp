@@ -208,4 +208,6 @@ TEST(Utils, theWedgeOfACoolDown) {
   EXPECT_NEAR(area(0, -90), 1200, 1e-6);
   EXPECT_NEAR(area(180, -90), 400, 1e-6);
   EXPECT_NEAR(area(-89.999, -90), 1600, 0.1);
+  EXPECT_NEAR(area(180 - 360e6, -90), 400, 1e-6);  // a script's may be any number, or none
+  EXPECT_NEAR(area(std::nan(""), -90), 1200, 1e-6);
 }
