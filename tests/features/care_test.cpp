@@ -1,3 +1,4 @@
+#include "base/Type.h"
 #include "game/Feature.h"
 #include "game/FuzhuDatacontrol.h"
 #include "game/Playing.h"
@@ -152,6 +153,9 @@ TEST_F(Thirsty, keepsHisSettingsThoughHisLineWasLost) {
   own({{20001, 210200003}});
   UIopenManager::Open({"shiqu"});  // where he looks for them meanwhile
   set({{pickMoney, 1}});
+  Value list = Type::find("FuzhuDatacontrol")->common("arr")->call(nullptr, nullptr, 0);
+  while (list.size() > pickMoney + 1) list.erase(list.size() - 1);  // a start script has cut them short
+  EventControl::bus.SendEvent("s_savefuzhudata", Values());
   pass(500);
   answers = true;
   comesBack();
@@ -160,6 +164,7 @@ TEST_F(Thirsty, keepsHisSettingsThoughHisLineWasLost) {
   pass(500);
   EXPECT_EQ(get(HpValue), 55);
   EXPECT_EQ(get(pickMoney), 1);
+  for (int i = pickMoney + 1; i < FuzhuDatacontrol::count; ++i) EXPECT_EQ(get(i), 0) << i;
   asked = 0;
   set({{autoMp, 1}});
   EXPECT_TRUE(until([&] { return kept > 0; }));
