@@ -169,8 +169,8 @@ bool Player::moveTo(Point cell, int limit) {
   if (cell == walkEnding()) return cancelAllPath(), false;
   MapData& map = MapData::getInstance();
   if (limit != stepLimit && !map.isWalk(cell)) limit = blockedLimit;
-  std::vector<Point> others;  // a route leads through no exit but its own, and who fights by himself stays
-  if (route->running() || HookDataControl::hooking())
+  std::vector<Point> others;  // whoever is after something passes no exit on the way
+  if (approach_ || HookDataControl::hooking())
     for (const Ref<SceneExit>& exit : ThingSprite::current->exits) others.push_back(exit->pathPosition());
   std::vector<Point> path = map.findPath(cell, walkEnding(), limit, std::move(others));
   if (path.size() < 2) return false;
