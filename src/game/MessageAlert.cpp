@@ -1,5 +1,6 @@
 #include "game/MessageAlert.h"
 
+#include <stdexcept>
 #include <utility>
 
 #include "base/Clock.h"
@@ -15,7 +16,11 @@
 namespace {
 template <class Box>
 Box& only() {
-  static const Ref<Box> box = make<Box>();
+  static const Ref<Box> box = [] {
+    auto made = make<Box>();
+    if (made->getChildByName(Dialog::CLOSE)) return made;
+    throw std::invalid_argument("the layouts are not there yet");  // for whom a script asks early
+  }();
   return *box;
 }
 std::string orOk(const std::string& label) { return label.empty() ? ErrorUtil::get(10063) : label; }
