@@ -1,6 +1,5 @@
 #include "game/MessageAlert.h"
 
-#include <stdexcept>
 #include <utility>
 
 #include "base/Clock.h"
@@ -16,11 +15,7 @@
 namespace {
 template <class Box>
 Box& only() {
-  static const Ref<Box> box = [] {
-    auto made = make<Box>();
-    if (made->getChildByName(Dialog::CLOSE)) return made;
-    throw std::invalid_argument("the layouts are not there yet");  // for whom a script asks early
-  }();
+  static const Ref<Box> box = make<Box>();
   return *box;
 }
 std::string orOk(const std::string& label) { return label.empty() ? ErrorUtil::get(10063) : label; }

@@ -243,10 +243,11 @@ void UIopenManager::Open(MenuParams want) {
   App::dialog->events().pushMeagss(DialogManager::DialogClose, on<changed>());
   App::stage.pushMeagss(App::RESIZE, on<resized>());
 
-  Ref<Dialog>& dialog = DialogDic[want.type];
+  Ref<Dialog> dialog = getDiaog(want.type);
   if (!dialog) {
     dialog = window->maker();
     dialog->name = want.type;
+    DialogDic[want.type] = dialog;
   }
   const bool shown = dialog->isPopup(), isThere = shown && want.index == dialog->curIndex;
   // The button that has opened it closes it, whatever page the player has turned to.
