@@ -8,6 +8,7 @@
 #include "chat/StreamPlayer.h"
 #include "data/MoreUtil.h"
 #include "data/TaskUtil.h"
+#include "data/table/SceneConst.h"
 #include "data/table/Tables.h"
 #include "game/ErrAlert.h"
 #include "game/GlobalVar.h"
@@ -62,7 +63,8 @@ void goTo(int scene, int x, int y) {
   };
   bool here = own().sceneId == scene;
   if ((here && scene != mine) || std::ranges::count(cities, scene)) return fly();
-  if (scene / 100 == 116 || scene / 10000 == 3 || scene == mine) return ErrAlert::AlertCode(notThatWay);
+  if (SceneConst::isPrison(scene) || scene / 10000 == 3 || scene == mine)
+    return ErrAlert::AlertCode(notThatWay);
   const std::set<int> servants = servantsFor(scene);
   if (servants.empty()) return fly();
   for (int town : {10200, 10300, 10100, 10400, 10500})

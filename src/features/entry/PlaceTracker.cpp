@@ -1,4 +1,5 @@
 #include "data/TaskUtil.h"
+#include "data/table/SceneConst.h"
 #include "data/table/Tables.h"
 #include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
@@ -16,7 +17,6 @@
 #include "widgets/Basebox.h"
 #include "widgets/drops.h"
 #include "world/Shibei.h"
-#include "world/map/SceneKind.h"
 
 using namespace EventControl;
 
@@ -56,7 +56,7 @@ class PlaceTracker : public SceneTracker {
   }
 
  private:
-  bool isCell() const { return SceneKind::isPrison(scene_); }
+  bool isCell() const { return SceneConst::isPrison(scene_); }
   // Where one may stay for some minutes a day, they begin anew at midnight.
   void anotherDay() {
     const int minutes = Definitions::getScene(scene_).row["minutes"].i();

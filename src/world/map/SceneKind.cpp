@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/Text.h"
+#include "data/table/SceneConst.h"
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
 #include "game/ErrAlert.h"
@@ -32,13 +33,13 @@ bool anDianTask(int scene) { return scene >= 10900 && scene <= 10904; }
 bool isChangeLineMap(int scene) { return oneOf(scene, {10900, 10100, 10300}); }
 bool isMainCity(int scene) { return oneOf(scene, {10100, 10200, 10300}); }
 bool isNotRemoveSc() { return oneOf(current(), {20901, 20801, 35000}); }
-bool isPrison(int scene) { return scene / 100 == 116; }
 bool isMofang(int scene) { return scene / 100 == 305; }
 bool isMofangNo(int scene) { return !oneOf(scene, {30510, 30511}); }
 bool iswakuang(int scene) { return oneOf(scene, {16002, 16003}); }
 bool isDaojishi(int scene) { return oneOf(scene, {30100, 34000, 340001, 30400, 30200, 35000}); }
 bool isXianYou(int scene) {
-  return isDaojishi(scene) || isMofang(scene) || getScenceType(scene) == MAP_DUPLICATE || isPrison(scene) ||
+  return isDaojishi(scene) || isMofang(scene) || getScenceType(scene) == MAP_DUPLICATE ||
+         SceneConst::isPrison(scene) ||
          oneOf(scene, {16003, 19500, 11900, 19900, 42002, 42003, 42004, 11800});
 }
 bool isRenwuDupScene(int scene) {

@@ -21,7 +21,6 @@ bool ISaddCLOSE(
     bool players);  // in the current scene other players, or monsters and the like, are in the way
 bool isMofang(int scene);
 bool isMofangNo(int scene);
-bool isPrison(int scene);  // whoever sits in a cell holds the door to the next one
 bool iswakuang(int scene);
 bool isDaojishi(int scene);
 bool isXianYou(int scene);
