@@ -380,7 +380,8 @@ TEST_F(Actors, flightsOutOfClosedPlacesAreConfirmed) {
                {16003, 10300, {4, 5}, true},
                {16003, 10300, {9, 5}, false}};
   int expected = 0;
-  expectWarning("no such layout");  // there are no windows here
+  expectWarning("the layout lacks a control", true);  // the box is no more than its cross
+  View::addLayouts(Value::object({{xinxitishiUI::path, "<View><Button name='close'/></View>"}}));
   for (auto& [from, to, cell, asks] : cases) {
     SCOPED_TRACE(from * 100 + to);
     UserData::getInstance().data->sceneId = from;
