@@ -58,6 +58,7 @@ T fromValue(const Value& value) {
   } else if constexpr (std::is_same_v<T, Int64>) {
     return value.isText() ? Int64::of(value.text()) : Int64::of(uint64_t(value.l()));
   } else if constexpr (std::is_enum_v<T>) {
+    static_assert(requires { T{0}; }, "any number may come: enum Kind : int");
     return T(value.i());
   } else if constexpr (std::is_integral_v<T>) {
     if constexpr (std::is_unsigned_v<T>)

@@ -129,6 +129,7 @@ TEST_F(Scene, whatADayBringsGoesWithIt) {
   EXPECT_EQ(there(), "moths ");
 
   // So does what is placed by command.
+  View::addLayouts(Value::object());
   expectWarning("no such layout");
   const auto controls = Feature::enter();
   const Value pack = std::exchange(EffectUtil::packobj, *readJson(R"({"eff": {"fern": []}})"));

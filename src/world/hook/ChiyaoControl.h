@@ -10,7 +10,7 @@ inline constexpr Event<int> noPotions{"noPotions"};  // which one would help: no
 
 // The potions of the bag.
 namespace ChiyaoControl {
-enum Kind { AddHp, AddMp };
+enum Kind : int { AddHp, AddMp };
 std::vector<PropsVO*> getYao(Kind kind);  // those that can be drunk now, the best first
 bool owns(Kind kind);                     // any, be it that it cools
 }  // namespace ChiyaoControl
