@@ -10,7 +10,7 @@
 
 // Somebody whom the player has befriended, blocked, or been beaten by.
 struct FriendVO {
-  enum Priority { friends, enemies, blocked };
+  enum Priority : int { friends, enemies, blocked };
 
   Int64 id;
   ServerName name;

@@ -5,7 +5,7 @@ class UIBase3D;
 
 // What a finger (or the mouse) does. It reaches the component that was hit, then its parents up to the top.
 struct PointerEvent {
-  enum Kind {
+  enum Kind : int {
     down,
     move,
     up,         // to those who had its `down`, wherever the finger leaves the screen, and to those under it

@@ -21,7 +21,7 @@ void changed(Int64 id);  // what the portraits show of him
 
 // Chooses the next of those in view, chiefs first, then by distance. Each time another one, until all had
 // their turn.
-enum Kind { monsters, players, both };
+enum Kind : int { monsters, players, both };
 void autoSelectThing(Kind kind = monsters);
 
 // Adds to `targets` whom else the skill hits around that cell, until there are `most`.
