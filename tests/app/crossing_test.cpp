@@ -138,7 +138,7 @@ TEST_F(Person, waitsWithNobodyForTheNextEvening) {
   ASSERT_TRUE(until([&] { return in(field); })) << texts();
   ASSERT_TRUE(patiently([&] { return seen("putong_01"); })) << texts();
   tap("putong_01");
-  frames(100);
+  ASSERT_TRUE(sees("等他们点头")) << texts();
   realm->setClock(202612221931);
   tap("leave");
   EXPECT_TRUE(sees("改天再来")) << texts();
