@@ -28,10 +28,9 @@ int ZhanDouLi::equipZhanDouLi(std::vector<int> given, int faction, const std::ve
 
 // For scripts, which also say from which level on it is worn.
 static int equipZhanDouLi(const std::vector<int>& property, int faction, int,
-                          const std::vector<int>& regproperty, const Value& chongzhu) {
-  std::vector<StrengthVO::Recast> recast;
-  for (const Value& line : chongzhu) recast.push_back({line["part"].i(), line["value"].i()});
-  return ZhanDouLi::equipZhanDouLi(property, faction, regproperty, recast);
+                          const std::vector<int>& regproperty,
+                          const std::vector<StrengthVO::Recast>& chongzhu) {
+  return ZhanDouLi::equipZhanDouLi(property, faction, regproperty, chongzhu);
 }
 static const Type& type = Type::add("ZhanDouLi")
                               .scripts()

@@ -1,5 +1,7 @@
 #include "script/EventTexts.h"
 
+#include <map>
+
 #include "base/Text.h"
 
 namespace {
@@ -80,13 +82,21 @@ constexpr std::string_view others =
     "updataMedal=updata_medal updateCnt=update_cnt upDateFengMoBo=returnfengmobo updateWeiMing=S_WeiMingData "
     "YOUSHANGSETSUFFTEN=setSufften YOUSHANGSHOWGNATAN=youshangshowgantan YULAN_HEROZUANG=yulanherozuang ";
 
+std::map<std::string, std::string, std::less<>> all() {
+  std::map<std::string, std::string, std::less<>> texts;
+  for (const std::string_view one : split(others, " "))
+    if (const size_t end = one.find('='); end != one.npos)
+      texts.emplace(one.substr(0, end), one.substr(end + 1));
+  for (const std::string_view text : split(spelled, " ")) texts.emplace(lower(text), text);
+  return texts;
+}
+
 }  // namespace
 
 std::string textOfEvent(std::string_view constant) {
+  static const auto texts = all();
   const std::string name = lower(constant);
-  for (const std::string_view text : split(others, " "))
-    if (text.starts_with(std::string(constant) + "=")) return std::string(text.substr(constant.size() + 1));
-  for (const std::string_view text : split(spelled, " "))
-    if (lower(text) == name) return std::string(text);
-  return name;
+  auto found = texts.find(constant);
+  if (found == texts.end()) found = texts.find(name);
+  return found == texts.end() ? name : found->second;
 }

@@ -55,27 +55,14 @@ bool EquipVO::isOver() const { return exp_ci && secondsLeft(*this) < 0; }
 std::string EquipVO::usetimeDesc() const { return timeLeft(*this, DateUtil::getPeriodTimes_b); }
 std::string EquipVO::usetimeDesc_2() const { return timeLeft(*this, DateUtil::getPeriodTimes); }
 
-// For scripts.
-static Value recastLines(Counted* piece) {
-  Value all = Value::list();
-  for (const auto& line : theObject<StrengthVO>(piece).chongzhu)
-    all.push(Value::object({{"part", line.part}, {"value", line.value}}));
-  return all;
-}
-static void recast(Counted* piece, const Value& lines) {
-  auto& all = theObject<StrengthVO>(piece).chongzhu;
-  all.clear();
-  for (const Value& line : lines) all.push_back({line["part"].i(), line["value"].i()});
-}
 static const Type& strong =
     Type::add<StrengthVO, PropsVO>("StrengthVO")
         .property<&StrengthVO::reglvl, &StrengthVO::setReglvl>("reglvl")
         .property<&StrengthVO::jianding, &StrengthVO::setJianding>("jianding")
-        .member("chongzhu", {recastLines, recast, {}})
         .members<&StrengthVO::regproperty, &StrengthVO::zhulingProperty, &StrengthVO::regnum,
                  &StrengthVO::regmaxnum, &StrengthVO::maxzhul, &StrengthVO::jielvl, &StrengthVO::equip_lvl,
-                 &StrengthVO::neigong, &StrengthVO::chongzhuMaxnum, &StrengthVO::lucky, &StrengthVO::naijiu,
-                 &StrengthVO::never, &StrengthVO::toString>();
+                 &StrengthVO::neigong, &StrengthVO::chongzhu, &StrengthVO::chongzhuMaxnum, &StrengthVO::lucky,
+                 &StrengthVO::naijiu, &StrengthVO::never, &StrengthVO::toString>();
 static const Type& gem =
     Type::add<GemVO, StrengthVO>("GemVO").method<&DragVO::made<GemVO>>("constructor", 0, "", 1);
 static const Type& piece = Type::add<EquipVO, StrengthVO>("EquipVO")

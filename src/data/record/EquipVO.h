@@ -1,4 +1,5 @@
 #pragma once
+#include "base/Field.h"
 #include "data/record/DragVO.h"
 
 // An item that can be made stronger: by enhancement, infusion and recast lines.
@@ -20,6 +21,7 @@ struct StrengthVO : PropsVO {
   struct Recast {
     int part = 0;  // the attribute, from 1
     int value = 0;
+    static constexpr auto fields() { return fieldsOf<&Recast::part, &Recast::value>(); }
   };
   std::vector<Recast> chongzhu;
   int chongzhuMaxnum = 0;
