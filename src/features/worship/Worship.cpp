@@ -95,8 +95,7 @@ class Npc_MoBaiChengZhuControl : public BaseControl {
 class Npc_MoBaiChengZhu : public mobaichengzhuUI {
  public:
   Npc_MoBaiChengZhu() {
-    figure_->setScale(1.15);
-    figure->addChild(figure_);
+    figure_->standOn(*figure, 1);
     steps->selectEnable = false;
     cost_one->setText(MoneyUtil::getMoneyStr(table()["cost_copper"].i()));
     cost_two->setText(MoneyUtil::getMoneyStr(table()["cost_gold"].i(), MoneyUtil::Yuanbao));
