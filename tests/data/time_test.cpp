@@ -111,6 +111,9 @@ TEST_F(Game, hoursOfAWeek) {
   Game::now(20170102, 1245);
   EXPECT_EQ(Hours::of({}, 1000, 1000).left(), (11 * 60 + 15) * 60);
   EXPECT_EQ(Hours::of({}, Value::list({1200, 1230}), Value::list({1300, 1400})).left(), 75 * 60);
+  // Whoever comes too late on its day is told the day, too.
+  EXPECT_EQ(Hours::of(1, 1900, 1930).next(), "19:00–19:30");
+  EXPECT_NE(Hours::of(1, 1100, 1130).next(), "11:00–11:30");
   Game::now(20170103, 1200);
   EXPECT_FALSE(Hours::announced(2).today());
   EXPECT_FALSE(Hours::announced(3).today());  // nothing of the kind

@@ -87,4 +87,10 @@ std::string Hours::days() const {
   return text;
 }
 
-std::string Hours::next() const { return (today() ? "" : days() + " ") + text(); }
+std::string Hours::next() const {
+  constexpr int later = 1;
+  const bool comes = today() && std::ranges::any_of(spans, [](const Span& span) {
+                       return DateUtil::activityIsEnd(span.begin, span.end) == later;
+                     });
+  return (comes ? "" : days() + " ") + text();
+}
