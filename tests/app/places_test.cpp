@@ -371,6 +371,11 @@ TEST_F(Reborn, isLetInEverywhere) {
     tap("离开");
     ASSERT_TRUE(until([&] { return sceneReady() && UserData::getInstance().data->sceneId < 11000; }))
         << door.type << texts();
+    const auto letHimIn = [&](const Value& npc) {
+      return Definitions::getRobot(npc["srcId"]).type == door.type &&
+             std::abs(npc["posX"].i() - me["x"].i()) < 4 && std::abs(npc["posY"].i() - me["y"].i()) < 4;
+    };
+    EXPECT_TRUE(std::ranges::any_of(Definitions::getScene(me["scene"]).npc, letHimIn)) << door.type;
   }
   EXPECT_EQ(character().count(scroll) + character().count(tally), 0);
 

@@ -68,15 +68,31 @@ static bool hidden(int scene, Point at) {
   return std::ranges::any_of(row.npc, covers) || std::ranges::any_of(row.monster, covers);
 }
 
+// Whether people of that type let one into the place of a scene, whichever of its floors that is.
+static bool letsInto(int scene, int type) {
+  constexpr int floors = 100;
+  auto isFloor = [=](const Value& floor) { return floor.i() / floors == scene / floors; };
+  for (auto [id, post] : Definitions::getPost().items())
+    if ((toNumber(id) == type || post["npc_id"].i() == type) && std::ranges::any_of(post["scene"], isFloor))
+      return true;
+  return false;
+}
+// The exit that leads there, or who stands at its door; none: one comes there another way.
+static Value doorTo(int scene, const SceneRow& here) {
+  for (const Value& exit : here.exits)
+    if (exit["id"].i() == scene) return exit;
+  for (const Value& npc : here.npc)
+    if (letsInto(scene, Definitions::getRobot(npc["srcId"]).type)) return npc;
+  return {};
+}
+
 Point Ground::entry(int from, int to) {
   constexpr int away = 3;  // cells, so that one does not stand in it
-  for (const Value& exit : Definitions::getScene(to).exits) {
-    if (exit["id"].i() != from) continue;
-    Point door{exit["posX"].d(), exit["posY"].d()};
-    for (bool seen : {true, false})
-      for (Point side : {Point{0, away}, {0, -away}, {away, 0}, {-away, 0}, {away, away}, {-away, -away}})
-        if (Point at{door.x + side.x, door.y + side.y}; free(to, at) && !(seen && hidden(to, at))) return at;
-    return door;
-  }
-  return nearest(to, {20, 20});
+  const Value there = doorTo(from, Definitions::getScene(to));
+  if (there.none()) return nearest(to, {20, 20});
+  Point door{there["posX"].d(), there["posY"].d()};
+  for (bool seen : {true, false})
+    for (Point side : {Point{0, away}, {0, -away}, {away, 0}, {-away, 0}, {away, away}, {-away, -away}})
+      if (Point at{door.x + side.x, door.y + side.y}; free(to, at) && !(seen && hidden(to, at))) return at;
+  return door;
 }
