@@ -18,6 +18,7 @@
 #include "game/UserData.h"
 #include "ui/stage/App.h"
 #include "world/Escort.h"
+#include "world/FlyControl.h"
 #include "world/actor/Player.h"
 #include "world/actor/ThingSprite.h"
 #include "world/actor/ThingUtil.h"
@@ -91,7 +92,10 @@ void AutoRoute::lead(const AutoRouteVO& target) {
 }
 
 void AutoRoute::fly(const AutoRouteVO& target, int mode) {
-  if (!asksFirst(target.sceneId)) return depart(target, mode);
+  if (!asksFirst(target.sceneId)) {
+    if (target.sceneId == own().sceneId) return depart(target, mode);
+    return FlyControl::leave(on<&AutoRoute::depart>(this, target, mode));
+  }
   FlyPrompt& prompt = FlyPrompt::Instance();
   prompt.han = on<&AutoRoute::depart>(this, target, mode);
   prompt.show();

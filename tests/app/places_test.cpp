@@ -369,6 +369,7 @@ TEST_F(Reborn, isLetInEverywhere) {
     ASSERT_TRUE(until(isIn)) << door.type << texts();
     EXPECT_TRUE(sees(door.tells) && sees(door.also)) << door.type << texts();
     tap("离开");
+    if (door.scene == 13104 || door.scene == 13500 || door.scene == 13400) tap("确定");  // that was paid for
     ASSERT_TRUE(until([&] { return sceneReady() && UserData::getInstance().data->sceneId < 11000; }))
         << door.type << texts();
     const auto letHimIn = [&](const Value& npc) {

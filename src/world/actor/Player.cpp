@@ -22,6 +22,7 @@
 #include "ui/stage/App.h"
 #include "world/CastleGate.h"
 #include "world/Escort.h"
+#include "world/FlyControl.h"
 #include "world/actor/ThingSprite.h"
 #include "world/actor/ThingUtil.h"
 #include "world/fight/FightConfig.h"
@@ -291,7 +292,8 @@ bool Player::leave(const SceneExit& exit) {
     return false;
   cancelAllPath();
   setAction(AnConst::STAND);
-  control_->sceneChange(exit.scene());
+  FlyControl::leave(on(this, [this, to = exit.scene()] { control_->sceneChange(to); }),
+                    on(this, [this] { route->forget(); }));
   return true;
 }
 
