@@ -36,7 +36,9 @@ int left(Character& me, int scene) {
   return stay(scene) - today(me, scene == tomb ? "tomb" : "rested")["seconds"].i();
 }
 bool isSpent(Character& me, int scene) { return stay(scene) && left(me, scene) <= 0; }
-void tellTombClosed(Guest& guest) { guest.push(800320, 1, tomb, 0); }
+void tellLeft(Character& me, Guest& guest) {
+  guest.push(800320, 2, tomb, left(me, tomb), pavilion, left(me, pavilion));
+}
 
 // From one cell to the next only past whoever sits there.
 bool isBarred(Crowd& crowd, int from, int scene) {
@@ -75,12 +77,10 @@ int mayEnter(Crowd& crowd, Guest& guest, int scene) {
 }
 
 // A second there. True: it was the last one.
-bool stayInTomb(Character& me, Guest& guest) {
+bool stayInTomb(Character& me) {
   Value spent = today(me, "tomb");
   spent.set("seconds", spent["seconds"].i() + 1);
-  if (!isSpent(me, tomb)) return false;
-  tellTombClosed(guest);
-  return true;
+  return isSpent(me, tomb);
 }
 bool stayInPavilion(Character& me) {
   constexpr int minute = 60;
@@ -97,7 +97,7 @@ void passSecond(Crowd& crowd, Guest& guest) {
   Character me(crowd.realm, guest);
   int scene = me.data["scene"].i(), place = placeOf(scene);
   bool keepsHours = place == prison || place == contest || place == market;
-  bool over = scene == tomb       ? stayInTomb(me, guest)
+  bool over = scene == tomb       ? stayInTomb(me)
               : scene == pavilion ? stayInPavilion(me)
                                   : keepsHours && !isOpen(place);
   if (int out = over ? Definitions::getScene(scene).exits[0]["id"].i() : 0)
@@ -141,6 +141,7 @@ int clearTomb(Crowd& crowd, Character& me, Guest& guest, SimpleMsg& m) {
   if (!me.hasRoom(page, pages)) return Refusal::full;
   today(me, "tomb").set("seconds", stay(tomb));
   guest.reply(m);
+  tellLeft(me, guest);
   me.give(page, pages, Character::got);
   return 0;
 }
@@ -158,7 +159,7 @@ const Rules placeRules([](Realm& realm, const Ref<Crowd>& crowd) {
   };
   crowd->entered.push_back([&realm](Guest& guest) {
     Character me(realm, guest);
-    if (isSpent(me, tomb)) tellTombClosed(guest);
+    tellLeft(me, guest);
   });
   realm.count([&realm](Guest& guest, std::string_view deed, int what) {
     if (deed == "kill") countChief(realm, guest, what);

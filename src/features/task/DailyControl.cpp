@@ -160,13 +160,15 @@ class DailyControl : public BaseControl {
       SendEvent(shourengunum, now);
     }));
   }
-  // Who may stay no longer in a place today.
   void timesLeft(SimpleMsg& m) {
     constexpr int tomb = 11800;
+    std::map<int, int> now = *Daily::stays;
     for (int left = m.readCount(8); left > 0; --left) {
-      int scene = m.readInt(), time = m.readInt();
-      if (scene == tomb) followTomb(time <= 0);
+      const int scene = m.readInt();
+      now[scene] = m.readInt();
     }
+    Daily::stays.tell(now);
+    if (now.contains(tomb)) followTomb(now[tomb] <= 0);
   }
   void followTomb(bool isSpent) {
     tombIsSpent_ = isSpent;
