@@ -341,11 +341,15 @@ TEST_F(Visitor, goesFromCellToCellWhileThePrisonIsOpen) {
   int before = me["money"]["bdyuanbao"].i();
   ASSERT_TRUE(fight([this] { return seen("偷影子的 已击败"); })) << texts();
   EXPECT_EQ(me["money"]["bdyuanbao"].i(), before + 5);
+  realm->setClock(202612241628);
   SendEvent(EventControl::reachNpc, jailer);
   tap("but_jinru");
   ASSERT_TRUE(until([&] { return in(cell + 1); })) << texts();
-  realm->setClock(202612241630);
-  EXPECT_TRUE(until([&] { return in(square); })) << texts();
+  EXPECT_TRUE(sees("还剩一分钟")) << texts();
+  EXPECT_TRUE(patiently([&] { return in(square); })) << texts();
+  EXPECT_TRUE(sees("到点了")) << texts();
+  talk(300, keeper);
+  EXPECT_FALSE(seen("gives")) << "though he has had it today";
 }
 
 // Each door leads somewhere, and from there one finds out again.

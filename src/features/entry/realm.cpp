@@ -15,7 +15,7 @@
 namespace {
 
 constexpr int prison = 11600, tomb = 11800, contest = 11900, market = 19500, pavilion = 13700;
-const News beaten{655};
+const News beaten{655}, rewarded{398}, over{399};
 
 int placeOf(int scene) { return scene / 100 * 100; }
 bool isOpen(int place) {
@@ -97,11 +97,13 @@ void passSecond(Crowd& crowd, Guest& guest) {
   Character me(crowd.realm, guest);
   int scene = me.data["scene"].i(), place = placeOf(scene);
   bool keepsHours = place == prison || place == contest || place == market;
-  bool over = scene == tomb       ? stayInTomb(me)
+  bool ends = scene == tomb       ? stayInTomb(me)
               : scene == pavilion ? stayInPavilion(me)
                                   : keepsHours && !isOpen(place);
-  if (int out = over ? Definitions::getScene(scene).exits[0]["id"].i() : 0)
-    crowd.send(guest, out, Ground::entry(scene, out));
+  if (!ends) return;
+  const int out = Definitions::getScene(scene).exits[0]["id"].i();
+  crowd.send(guest, out, Ground::entry(scene, out));
+  crowd.realm.notice(me.data["id"].l(), over, scene);
 }
 
 // A prisoner's place is worth something once a day.
@@ -113,6 +115,7 @@ void countChief(Realm& realm, Guest& guest, int beast) {
     Value had = today(me, "cells");
     if (!had[scene].b()) me.award(prize["award_item"], prize["award_num"]);
     had.set(std::to_string(scene), true);
+    realm.notice(me.data["id"].l(), rewarded, scene);
   }
   if (scene == contest) realm.notice(0, beaten);
 }
