@@ -91,6 +91,8 @@ inline Told<PrestigeVo>& prestigeVO =
 // For how many seconds one may still be somewhere today, by scene; those where that is counted.
 inline Told<std::map<int, int>>& stays =
     GlobalVar::fresh(Told<std::map<int, int>>(EventControl::staysTold, Telling::today));
+// How he rests, as the server says: 0, 1, or 2 twice as well, until what he has paid for that is used up.
+inline int& rests = GlobalVar::fresh(0);
 // Battles that have given the own character the prize of the evening.
 inline Told<std::set<int>>& paid =
     GlobalVar::fresh(Told<std::set<int>>(EventControl::upDateActivitybtn, Telling::today));

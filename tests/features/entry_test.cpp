@@ -229,6 +229,23 @@ TEST_F(Ways, tellHowMuchOfTheDayIsLeft) {
   EXPECT_FALSE(HuiMangestAlert::Instance().isPopup());
 }
 
+// While he has good rest that was paid for, nobody asks him to pay, and the request is one that takes nothing.
+TEST_F(Ways, toRestWellArePaidForOnce) {
+  constexpr int rests = 362;
+  int asked = -1;
+  realm->on(100631, [&](Guest& guest, SimpleMsg& m) {
+    asked = m.readInt();
+    guest.reply(m);
+  });
+  UIopenManager::Open({.type = "renwu",
+                       .action = MenuParams::OPEN,
+                       .tag = Value::object({{"type", rests}, {"npcid", 800500045}})});
+  guest->push(800281, 2);
+  pass(500);
+  tap(*dynamic_cast<npc_huodong_andianUI&>(*View::shown(npc_huodong_andianUI::path, *App::dialog)).but_other);
+  EXPECT_TRUE(soon([&] { return asked == 0; })) << asked;
+}
+
 // What opens the way is missing: the mall has it, and the price is asked for before anybody leaves.
 TEST_F(Ways, canBePaidFor) {
   constexpr int post = 990;

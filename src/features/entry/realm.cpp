@@ -82,12 +82,17 @@ bool stayInTomb(Character& me) {
   spent.set("seconds", spent["seconds"].i() + 1);
   return isSpent(me, tomb);
 }
-bool stayInPavilion(Character& me) {
+void tellRest(Character& me, Guest& guest) {
+  const bool twice = today(me, "rested")["paid"].i();
+  guest.push(800281, twice ? 2 : 1);
+}
+bool stayInPavilion(Character& me, Guest& guest) {
   constexpr int minute = 60;
   Value rested = today(me, "rested");
   const int seconds = rested["seconds"].i() + 1, paid = rested["paid"].i(), level = me.data["lvl"].i();
   rested.set("seconds", seconds);
   rested.set("paid", std::max(paid - 1, 0));
+  if (paid == 1) tellRest(me, guest);
   if (seconds % minute == 0)
     me.learn(Definitions::getTitleProperty(level)["exp"].i() / minute * (paid ? 2 : 1));
   return isSpent(me, pavilion);
@@ -98,7 +103,7 @@ void passSecond(Crowd& crowd, Guest& guest) {
   int scene = me.data["scene"].i(), place = placeOf(scene);
   bool keepsHours = place == prison || place == contest || place == market;
   bool ends = scene == tomb       ? stayInTomb(me)
-              : scene == pavilion ? stayInPavilion(me)
+              : scene == pavilion ? stayInPavilion(me, guest)
                                   : keepsHours && !isOpen(place);
   if (!ends) return;
   const int out = Definitions::getScene(scene).exits[0]["id"].i();
@@ -163,6 +168,7 @@ const Rules placeRules([](Realm& realm, const Ref<Crowd>& crowd) {
   crowd->entered.push_back([&realm](Guest& guest) {
     Character me(realm, guest);
     tellLeft(me, guest);
+    if (me.data["scene"].i() == pavilion) tellRest(me, guest);
   });
   realm.count([&realm](Guest& guest, std::string_view deed, int what) {
     if (deed == "kill") countChief(realm, guest, what);
