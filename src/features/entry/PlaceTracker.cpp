@@ -34,7 +34,10 @@ class PlaceTracker : public SceneTracker {
  public:
   PlaceTracker() : SceneTracker(make<renwuyindao_shenweiyuUI>()) {
     view_.clip_dengji->setText(Definitions::getScene(scene_).name);
-    view_.awards->setArray(dropsOf(chief_, view_.awards->repeatX() * view_.awards->repeatY()));
+    int beast = chief_;
+    for (auto [id, cell] : Definitions::getScene(scene_).monster.items())
+      if (!beast) beast = Value(id).i();
+    view_.awards->setArray(dropsOf(beast, view_.awards->repeatX() * view_.awards->repeatY()));
 
     exit(*view_.but_tuichu, bigactivity_exit);
     view_.but_tuichu->clickHandler = on(this, [this] { FlyControl::leave(on<&PlaceTracker::leave>(this)); });
@@ -96,6 +99,8 @@ class PlaceTracker : public SceneTracker {
   }
   void showTickets() {
     if (scene_ == pavilion) return showRest();
+    if (const int more = Definitions::getScene(scene_).row["teaches"].i())
+      return view_.qian->setText(ErrorUtil::get("entry.teaches", more));
     const int ticket = way_["item_id"].i(), held = ItemDataManager::getItemCntByItemCid(ticket);
     const std::string tickets = ticket ? ErrorUtil::get("entry.tickets", Definitions::getItem(ticket).name,
                                                         held, way_["item_num"].i())
