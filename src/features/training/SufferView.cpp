@@ -117,7 +117,7 @@ class SufferView : public lianzhi_2UI {
     btn_lianzhi->clickHandler = on<&SufferView::take>(this);
     whileShown(sufferaward, on<&SufferView::upSufferData>(this));
     whileShown(playerexpchange, on<&SufferView::showStep>(this));
-    whileShown(back, on([] { SendEvent(sufferrecordother); }));
+    for (auto& event : {zeroClear, back}) whileShown(event, on([] { SendEvent(sufferrecordother); }));
     whileShown(returnRecordate, on(this, [this](const Value& rows) {
                  list_lz->setArray(rows);
                  nobody->setVisible(!rows.size());
