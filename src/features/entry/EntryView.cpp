@@ -236,6 +236,8 @@ class EntryView : public npc_huodong_andianUI {
     if (door.deed) but_other->setLabel(ErrorUtil::get(door.other));
     soon->setText("");
     ways_ = door.ways(type_);
+    if (const int more = ways_.empty() ? 0 : ways_[0].to().row["teaches"].i())
+      words->setText(words->text() + "<br>" + ErrorUtil::get("entry.teaches", more));
     floor_ = 0;
     for (size_t i = 0; i < ways_.size(); ++i)
       if (door.open(ways_, i)) floor_ = i;
