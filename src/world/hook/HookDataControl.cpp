@@ -25,6 +25,7 @@
 #include "quest/TaskDataManager.h"
 #include "script/elsewhere.h"
 #include "ui/stage/App.h"
+#include "world/CastleGate.h"
 #include "world/Shibei.h"
 #include "world/actor/ThingSprite.h"
 #include "world/actor/ThingUtil.h"
@@ -355,6 +356,7 @@ Animal* HookDataControl::foe() {
 bool HookDataControl::hunts() {
   auto foe = dynamic_cast<Animal*>(ThingUtil::getThingById(foe_.id));
   if (foe && foe->isDied() && foe_.id == met_) waits_ = Clock::now() + breath;
+  if (foe && foe->isDied() && CastleGate::guards(*foe)) finish();  // the way in is free
   if (!foe || foe->isDied()) return foe_ = {}, false;
   FightControl::State state = FightControl::current->state();
   int far = int(MapUtil::getPathDistance(foe->pathPosition(), here())), health = foe->anData().hp;
