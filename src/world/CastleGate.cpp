@@ -26,6 +26,7 @@ bool CastleGate::guards(const Thing& thing) {
 
 void CastleGate::update(double milliseconds) {
   SceneExit::update(milliseconds);
+  if (!inView()) return;  // from afar it stays as one has seen it last
   bool guarded = false;
   for (const Ref<Thing>& thing : ThingSprite::current->thingList())
     guarded |= guards(*thing) && !static_cast<const Animal&>(*thing).isDied();

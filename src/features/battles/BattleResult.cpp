@@ -46,6 +46,7 @@ class NpcHDjiesuan : public hd_jiesuanUI {
     leads_ = leads;
     if (leads) HookDataControl::still();  // he fights no more
     btn_lq->setVisible(!leads);
+    title->setText(ErrorUtil::get(leads ? "battle.ended" : "battle.taken"));
     but_que->setLabel(ErrorUtil::get(leads ? "battle.leave" : "battle.read"));
     lab_1->setText(text);
     liebiao->setArray(rows);

@@ -22,6 +22,7 @@
 #include "ui/stage/App.h"
 #include "widgets/Rest.h"
 #include "widgets/onTap.h"
+#include "world/CastleGate.h"
 #include "world/Shibei.h"
 #include "world/map/MapSprite.h"
 #include "world/map/MapUtil.h"
@@ -92,6 +93,12 @@ class SceneMap : public UIBase3D {
       put("png.comp.chukou", name, ColorUtil::text, cellOf(exit));
       if (!name.empty()) out.emplace_back(name, AutoRouteVO{exit["id"].i(), 0, {}});
     }
+    if (ThingSprite::current)
+      for (const Ref<SceneExit>& gate : ThingSprite::current->exits)  // open now and then: no way leads through
+        if (gate->scene() == CastleGate::siege && gate->visible()) {
+          put("png.comp.chukou", gate->data->nickname(), ColorUtil::text, gate->pathPosition());
+          out.emplace_back(gate->data->nickname(), AutoRouteVO{here(), 0, gate->pathPosition()});
+        }
     for (const Value& npc : scene.npc) {
       const RobotRow& robot = Definitions::getRobot(npc["srcId"].i());
       if (robot.kind.empty() || robot.kind == "0") continue;
