@@ -7,6 +7,7 @@
 #include "realm/Character.h"
 #include "world/AutoRoute.h"
 #include "world/hook/HookDataControl.h"
+#include "world/map/MapUtil.h"
 
 namespace {
 
@@ -179,7 +180,8 @@ TEST_F(Besieger, fightsOnTheDayThatIsPromised) {
   EXPECT_TRUE(seen("打碎城印")) << texts();
 }
 
-// The lion guards the gate for whoever comes first. It lies there no more when the next one comes.
+// The lion guards the gate for whoever comes first, and he stays there when it has fallen. It lies there no more
+// when the next one comes.
 TEST_F(Besieger, theSecondOneComesInWhereTheLionFell) {
   born(60, city, 27, 8);
   realm->newcomer.set("blow", Value::list({90000, 90000}));
@@ -191,7 +193,8 @@ TEST_F(Besieger, theSecondOneComesInWhereTheLionFell) {
   enter("yunhai");
   HookDataControl::current->startHook(lion);
   ASSERT_TRUE(patiently([&] { return fell; })) << texts();
-  HookDataControl::stophook();
+  ASSERT_TRUE(until([] { return !HookDataControl::hooking(); }));
+  EXPECT_TRUE(MapUtil::canReach(UserData::getInstance().currPoint, Point{27, 4}, 5));
   goIn();
   ASSERT_TRUE(patiently([] { return in(field); })) << texts();
   frames(600);

@@ -73,8 +73,13 @@ TEST_F(Besiegers, areNotMeantWhoCameAtNoon) {
 }
 
 TEST_F(Besiegers, findTheirRewardFromTheResult) {
-  stands(field);
+  UserData::getInstance().data->familyId = {1};
+  realm->state.set("guilds", Value::list({Value::object({{"id", 1}, {"people", Value::list()}})}));
+  realm->state.set("city", Value::object({{"guild", 1}, {"applied", 0}}));
+  stands(city);
+  SendEvent(cityAsked);
   SendEvent(serverNotice, won, Value::list({"s1.沧澜", "s1.拾灯人"}));
+  pass(5000);
   auto* result = dynamic_cast<hd_jiesuanUI*>(View::shown(hd_jiesuanUI::path, *App::dialog));
   ASSERT_TRUE(result);
   EXPECT_GT(result->prizes->length(), 0);
