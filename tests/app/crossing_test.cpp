@@ -60,6 +60,21 @@ TEST_F(Person, findsTheOtherMountain) {
   EXPECT_FALSE(me.has("room"));
 }
 
+// The server has not heard that he wants to enter, and keeps no seat for him.
+TEST_F(Person, isFoundAgainWhenHisLineBreaksAtTheDoor) {
+  constexpr int field = 30600;
+  born(66, 10300, 27, 35);
+  realm->setClock(202612221905);
+  signIn();
+  realm->trouble.set("slow", 300);
+  expectWarning("连接错误", true);
+  Crossing::start(field);
+  tap("enter");
+  realm->closeAll();
+  EXPECT_TRUE(until([] { return !sceneReady(); }));
+  EXPECT_TRUE(until([] { return in(field); })) << texts();
+}
+
 TEST_F(Person, waitsForNobodyWhenTheHourIsOver) {
   born(66, 10300, 27, 35);
   realm->setClock(202612221905);
