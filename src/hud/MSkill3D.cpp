@@ -193,8 +193,10 @@ class MSkill3D : public UI3D {
     }
     if (own().fightState == peaceful && std::ranges::any_of(ThingSprite::current->thingList(), isAtWar))
       return ErrAlert::alertLanguage("fight.peace");
-    const bool foes = std::ranges::any_of(ThingSprite::current->thingList(), isFoe);
-    foes ? ErrAlert::alertLanguage("fight.people") : ErrAlert::alertLanguage(nobody);
+    if (std::ranges::any_of(ThingSprite::current->thingList(), isFoe))
+      return ErrAlert::alertLanguage("fight.people");
+    if (Ref<Thing> beast = ThingUtil::getMonster("", true)) return attack(beast);  // he reads why not
+    ErrAlert::alertLanguage(nobody);
   }
   // Somebody whom he may strike, once he has chosen him.
   static bool isFoe(const Ref<Thing>& thing) {
