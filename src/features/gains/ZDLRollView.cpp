@@ -1,6 +1,7 @@
 #include <cmath>
 
 #include "base/Clock.h"
+#include "features/gains/besideTitle.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
@@ -9,7 +10,6 @@
 #include "item/PlayerProControl.h"
 #include "layout/zhanliupUI.h"
 #include "ui/Tween.h"
-#include "ui/stage/App.h"
 
 namespace {
 
@@ -60,9 +60,8 @@ class ZDLRollView : public BaseControl {
     if (!GlobalVar::isOpenModule)
       Overlays::show(view_, Overlays::strip, [](int) { return true; });
     else {
-      constexpr double aside = 440, above = 345;  // beside the title: all else is read or tapped
-      view_->setPosition((StageObj::stageWidth() - view_->width()) / 2 - aside,
-                         StageObj::stageHeight() / 2 - above);
+      const Point middle = besideTitle();
+      view_->setPosition(middle.x - view_->width() / 2, middle.y - view_->height() / 2);
       App::addChild(view_);
     }
     Tween::number(shown_, power, settles / 1000., on<&ZDLRollView::show>(this));
