@@ -51,7 +51,7 @@ void Offer::next() {
 }
 
 void Offer::place() {
-  constexpr double skills = 336, aboveEdge = 140;  // beside them, above the notices
+  constexpr double skills = 336, aboveEdge = 176;  // beside them, above two notices
   setPosition(StageObj::stageWidth() - skills - StageObj::notch() - width(),
               StageObj::stageHeight() - aboveEdge - height());
 }
