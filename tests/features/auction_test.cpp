@@ -5,6 +5,7 @@
 #include "item/Owner.h"
 #include "layout/paimaihangUI.h"
 #include "layout/quantityUI.h"
+#include "realm/Mail.h"
 #include "realm/Refusal.h"
 #include "support/Screen.h"
 
@@ -23,14 +24,14 @@ struct Auction : Screen, Owner {
     pass(500);
     return dynamic_cast<paimaihangUI&>(*UIopenManager::getDiaog("paimaihang"));
   }
-  void offer(const char* seller, int cid, int count, int price) {
+  void offer(const char* seller, int cid, int count, int price, int64_t id = 77) {
     if (!realm->state.has("auction")) realm->state.set("auction", Value::list());
     Value all = realm->state["auction"];
     Value item = Value::object({{"seq", int(all.size()) + 1}, {"cid", cid}, {"count", count}});
     all.push(Value::object({{"item", item},
                             {"price", price},
                             {"until", realm->wall() / 1000 + 3600},
-                            {"seller", 77},
+                            {"seller", id},
                             {"name", seller}}));
   }
   void type(TextInput& field, const char* text) {
@@ -99,6 +100,22 @@ TEST_F(Auction, onePutsThingsOnOfferAndTakesThemDown) {
   tap(*page.but_chushou);
   pass(500);
   EXPECT_EQ(page.lab_zj->text(), "84");  // he can try again
+}
+
+// Whether a letter tells of it or the ingots themselves.
+TEST_F(Auction, whatWasSoldLeavesTheShelf) {
+  auto& page = *open(1).chushou;
+  const int64_t seller = role()["id"].l();
+  for (bool writes : {true, false}) {
+    offer("他", stone, 3, 20, seller);
+    page.views->setSelectedIndex(0);
+    page.views->setSelectedIndex(1);
+    ASSERT_TRUE(lists(*page.list_huojia, "强化石20 "));
+    realm->state.set("auction", Value::list());
+    writes ? mail(*realm, seller, Value::object({{"title", "成交"}}))
+           : Character(*realm, *realm->player(seller)).earn("yb", 54);
+    EXPECT_TRUE(lists(*page.list_huojia, "")) << writes;
+  }
 }
 
 TEST_F(Auction, whatOneLooksForBeginsOnItsFirstPage) {

@@ -22,6 +22,7 @@ class PaimaiControl : public BaseControl {
                        if (code) done(false);
                      }));
                }));
+    onReply(800501, on([] { SendEvent(Paimai::letterCame); }));
   }
 
  private:

@@ -11,9 +11,11 @@
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/PassWordState.h"
+#include "game/UserData.h"
 #include "game/ZeroClear.h"
 #include "game/inWindow.h"
 #include "item/ItemDataManager.h"
+#include "item/PlayerProControl.h"
 #include "layout/paimaihangUI.h"
 #include "ui/stage/App.h"
 #include "widgets/Basebox.h"
@@ -192,6 +194,10 @@ class PaimaiChushouView : public paimaihang_chushouUI {
     but_chongzhi->clickHandler = on<&PaimaiChushouView::reset>(this);
     but_chushou->clickHandler = on<&PaimaiChushouView::sell>(this);
     whileShown(UPDATE_AFTER_ITEMCHANGE, on<&PaimaiChushouView::showBag>(this));
+    whileShown(Paimai::letterCame, on<&PaimaiChushouView::askOwn>(this));
+    whileShown(player_money_update, on(this, [this] {  // a server may pay without a letter
+                 if (std::exchange(ingots_, own().yb) != own().yb) askOwn();
+               }));
   }
 
   void refresh() {
@@ -284,6 +290,7 @@ class PaimaiChushouView : public paimaihang_chushouUI {
   const Ref<Offers<paimaihang_chushouList_huojiaUI>> offers_ =
       make<Offers<paimaihang_chushouList_huojiaUI>>(*list_huojia, *mine);
   ItemAt chosen_;
+  int ingots_ = own().yb;
 };
 
 constexpr const char* window = "paimaihang";
