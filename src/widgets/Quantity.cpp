@@ -5,6 +5,7 @@
 #include "data/MoneyUtil.h"
 #include "game/GlobalVar.h"
 #include "item/ItemDataManager.h"
+#include "ui/stage/App.h"
 
 static Ref<Quantity>& only = GlobalVar::fresh<Ref<Quantity>>();
 
@@ -33,6 +34,7 @@ Quantity::Quantity() {
     question_.ok(num_);
   });
   whileShown(EventControl::UPDATE_AFTER_ITEMCHANGE, on<&Quantity::follow>(this));
+  App::dialog->events().pushMeagss(DialogManager::changed, on<&Quantity::goAlong>(this));
 }
 
 void Quantity::show(const Question& question) {
@@ -50,7 +52,14 @@ void Quantity::show(const Question& question) {
   part->setMax(question_.most);
   ways->setVisible(bool(question.ways));
   setNum(question.count);
+  over_ = nullptr;
+  for (const Ref<Dialog>& window : App::dialog->dialogArr)
+    if (window != this && !window->stepsAside) over_ = window;
   Dialog::show(false);
+}
+
+void Quantity::goAlong() {
+  if (over_ && !over_->isPopup() && isPopup()) close();
 }
 
 // Of what is used or taken meanwhile no more can be chosen than is left.

@@ -2,7 +2,7 @@
 #include "layout/quantityUI.h"
 
 // How many of one thing: to buy, to sell, to store, to destroy. There is one such window; a new question
-// takes the place of the one that is up.
+// takes the place of the one that is up, and it goes with the window that it was asked over.
 //   Quantity::ask({.deed = "存入", .item = record, .title = record->name, .most = record->counts, .count =
 //   record->counts,
 //                  .ok = on([item = ItemAt(*record)](int count) { item.send(100318, count); })});
@@ -26,10 +26,12 @@ class Quantity : public quantityUI {
 
  private:
   void show(const Question& question);
+  void goAlong();  // with its window
   void follow();
   void setNum(int number);
   void typed();
 
   Question question_;
+  Weak<Dialog> over_;
   int num_ = 1;
 };

@@ -67,6 +67,10 @@ TEST_F(Warehouse, asksHowMany) {
   carry(*window.store->getCell(0), *window.bag->getCell(8));
   answer("2");
   becomes("20001:仙露x17 30001:仙露x3 ");
+  carry(*window.store->getCell(0), *window.bag->getCell(8));
+  EXPECT_TRUE(Quantity::isAsking());
+  window.close();
+  EXPECT_FALSE(Quantity::isAsking());  // nobody knows any more where to
 }
 
 // On a slow line: what is on its way goes once, and nobody takes by a tap what has just changed its place.

@@ -82,7 +82,6 @@ class TradingView : public jiaoyiUI {
     show();
   }
   void vanished() override {
-    Quantity::dismiss();  // of what there is no more place for
     if (!trade.otherID.isZero()) SendEvent(Cancel_Trading);
   }
 
