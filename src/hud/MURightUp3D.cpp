@@ -74,7 +74,7 @@ bool burns(const MenuButton& entry) {
 
 // The events that go on, and halls that are always open, in rows from the upper right corner inwards. They
 // make room for windows, for whoever is aimed at, and when the player wants it; the arrow beside them turns
-// to those that had no place, and after the last it folds them.
+// to those that had no place, and after the last it folds them; the one below it leads back.
 class MURightUp3D : public UI3D {
  public:
   MURightUp3D() {
@@ -88,6 +88,9 @@ class MURightUp3D : public UI3D {
       place();
     });
     rootui->addChild(fold_);
+    back_->setSize(54, 54);
+    back_->clickHandler = on<&MURightUp3D::turnBack>(this);
+    rootui->addChild(back_);
     news_->setPosition(54 - 26, 0);
     fold_->addChild(news_);
     pushMeagss(EventControl::up_reddot, on<&MURightUp3D::mark>(this));
@@ -158,6 +161,8 @@ class MURightUp3D : public UI3D {
     fold_->setVisible(folds > 1);
     fold_->setSkin(folded_ ? "png.states.page-back" : "png.states.page-next");
     fold_->setPosition(x - apart * std::clamp(count_ - page_ * page, 0, row) - 54, top + 5);
+    back_->setVisible(page_);
+    back_->setPosition(fold_->x(), fold_->y() + rowHeight);
     mark();
   }
 
@@ -179,7 +184,8 @@ class MURightUp3D : public UI3D {
     Listed now{.there = false};
   };
   std::vector<Button> buttons_;
-  const Ref<UIButton> fold_ = make<UIButton>("png.states.page-next");
+  const Ref<UIButton> fold_ = make<UIButton>("png.states.page-next"),
+                      back_ = make<UIButton>("png.states.page-back");  // to the first page
   const Ref<UIImage> news_ = make<UIImage>("png.comp.red-dot");
   bool folded_ = false, turns_ = false;
   int page_ = 0, count_ = 0;  // of those that are there, which is shown
