@@ -287,6 +287,7 @@ TEST_F(Talk, leadsElsewhereWhileTheMainLineWaits) {
   // Who has a slip already goes on with that.
   Daily::prestigeVO.tell({});
   tell(310000001, TaskConfig::ACCEPTED);
+  EXPECT_EQ(Meanwhile::words().find("先去揭告示"), std::string::npos);
   SendEvent(EventControl::exeTruckTask, gated);
   EXPECT_EQ(led, clerk);
   // So does who has begun a bounty: all of them are his, and he reads how far that one is.

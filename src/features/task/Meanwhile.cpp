@@ -56,10 +56,11 @@ bool Meanwhile::waits(const TaskTrackItemVO& quest) {
 }
 
 std::string Meanwhile::words() {
-  // Bounties have no line of their own in the tracker.
   const Value& next = deed();
-  const auto task = next["deed"].text() == "t_branch" ? begun("t_branch") : TaskDataManager::Found();
-  if (!task || !task->value) return next["until"].s();
+  const std::string kind = next["deed"].s();
+  const auto task = begun(kind);
+  const bool hangs = kind == "t_branch" && task && !task->value;  // all of the board are his at once
+  if (!task || hangs) return next["until"].s();
   return TaskUtil::genTrackHtml(task->trackText(), task->value, task->totalValue);
 }
 
