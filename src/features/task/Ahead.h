@@ -11,5 +11,6 @@ void follow();        // once the main line is over
 std::string title();  // "52级 练功场", or without its level when it is there and he has not been shown it
 std::string words();  // to whom, or what to do until then
 void go();            // there
+void met(int npc);    // he has found the way by himself
 
 }  // namespace Ahead

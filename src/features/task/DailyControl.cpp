@@ -10,6 +10,7 @@
 #include "quest/Daily.h"
 #include "quest/Dungeons.h"
 #include "quest/TaskDataManager.h"
+#include "world/actor/PlayerClick.h"
 #include "world/actor/User.h"
 
 using namespace TaskConfig;
@@ -56,6 +57,7 @@ class DailyControl : public BaseControl {
                  if (lvl() >= loopLevel() && !Daily::loopvo) send(100920);
                  followCounts();
                }));
+    pushMeagss(reachNpc, on<&Ahead::met>());
     pushMeagss(midnight, on<&DailyControl::followTomb>(this, false));
     pushMeagss(zeroClear, on<&DailyControl::begin>(this));
   }
