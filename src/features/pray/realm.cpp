@@ -24,9 +24,8 @@ const Rules prayRules([](Realm& realm, const Ref<Crowd>&) {
                     : table[kind == gold ? "money_gold" : "lilian_gold"][count - 1].i();
     if (price && !me.pay("yb", price)) return guest.refuse(m, Refusal::noIngots);
     int amount = table[kind == gold ? "add_money" : "add_lilian"][count].i();
-    for (const Value& row : table["ex_add"])
-      if (kind == gold && level >= row["realm"][0].i() && level <= row["realm"][1].i())
-        amount += row["value"].i();
+    for (const Value& row : table[kind == gold ? "ex_add" : "ex_lilian"])
+      if (level >= row["realm"][0].i() && level <= row["realm"][1].i()) amount += row["value"].i();
     if (count && (count + 1) % table["double"].i() == 0) amount *= 2;
     me.use(made - kind, 1);
     guest.reply(m);
