@@ -250,7 +250,8 @@ class MobileNpcRcView : public npc_richangUI {
       SendEvent(s_accpet, id);
     });
     constexpr int fewStars = 21084;
-    if (starsOf(task->tID) == mostStars) return take();
+    const bool dealt = rules().has("stars");  // and nobody has another one for him
+    if (dealt || starsOf(task->tID) == mostStars) return take();
     HuiMangestAlert::Instance().alertText(ErrorUtil::get(fewStars), take);
   }
   void goOn() {
