@@ -53,6 +53,12 @@ int allowed(const std::string& cid) {
   return row.day_use_time + Definitions::getVipRank(own().vip)["jinzhuan_num"].i();
 }
 
+void tellLeft(const std::string& cid) {
+  constexpr int ofMoney = 100517, ofOthers = 100523;
+  ErrAlert::Alert(ErrorUtil::get(Definitions::getProp(cid).effect == "bind_copper" ? ofMoney : ofOthers,
+                                 Definitions::getItem(cid).name, UseItem::left(cid)));
+}
+
 // "(scene,actor,x,y,kind)" in a text that goes around it.
 void fly(std::string_view open) {
   size_t from = open.find('(') + 1;
@@ -124,11 +130,8 @@ void usePro(const PropsVO& item, int most) {
 
   int count = item.batch ? std::min(item.counts, most) : 1;
   if (int left = UseItem::left(item.cid); left >= 0) {
-    constexpr int ofMoney = 100517, ofOthers = 100523;
+    if (!left) return tellLeft(item.cid);
     count = std::min(count, left);
-    ErrAlert::Alert(
-        ErrorUtil::get(effect.effect == "bind_copper" ? ofMoney : ofOthers, item.name, left - count));
-    if (!left) return;
   }
   constexpr int choice = 2;
   if (item.type == gift && Definitions::getGAMEGIFT(item.cid)["award"][0]["type"].i() == choice)
@@ -225,7 +228,7 @@ void UseItem::s_useitem(const ItemAt& item, const How& how) {
     const PropRow& prop = Definitions::getProp(cid);
     if (prop.effect == "exp")
       SendEvent(gundong, count * (prop.value.isList() ? prop.value[0] : prop.value).i());
-    if (prop.day_use_time > 0) all.today[cid] += count;
+    if (prop.day_use_time > 0) all.today[cid] += count, tellLeft(cid);
     CoolManager::StartCool(cid, ItemUtil::getItemCool(cid));
     if (Value(cid).i() == ItemConst::RandomCS_CID) App::sound("421000010");
     SendEvent(item_used, cid);

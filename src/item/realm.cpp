@@ -266,7 +266,7 @@ int heal(Character& me, const Value& value, int count) {
 
 int rise(Character& me, const Value& value, int count) {
   const int level = me.data["lvl"].i() + valueOf(value) * count;
-  if (Definitions::getTitleProperty(level).none()) return Refusal::useless;  // nobody is so old
+  if (Definitions::getTitleProperty(level).none()) return Refusal::highest;
   me.setLevel(level, me.data["exp"].i());
   return 0;
 }

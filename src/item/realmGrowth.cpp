@@ -23,7 +23,7 @@ void gather(Realm& realm, const char* name, int kind) {
   realm.effect(name, [&realm, name, kind](Guest& guest, const Value& value, int count) {
     Character me(realm, guest);
     const bool hasLastTitle = Definitions::getTitlePoint(me.data["rank"].i())["need_gx"].i() <= 0;
-    if (kind == merit && hasLastTitle) return int(Refusal::useless);
+    if (kind == merit && hasLastTitle) return int(Refusal::highest);
     int more = value.i() * count, all = me.data[name].i() + more;
     me.data.set(name, all);
     guest.push(800309, me.id(), kind, more, 0, all);

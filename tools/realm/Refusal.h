@@ -19,6 +19,7 @@ enum Code {
   mistFull = 21016,  // the store of what was fished
   spentWishes = 21017,
   useless = 18068,
+  highest = -2220,
   spentToday = 18045,
   soldOut = 10130,
   noMoreToday = 10162,  // of a dungeon

@@ -43,7 +43,7 @@ const Rules lampRules([](Realm& realm, const Ref<Crowd>&) {
     if (lamp == std::end(Goals::lamps)) return int(Refusal::useless);
     const Value worn = me.at(SequenceUtil::getBodySeq(lamp->part));
     if (!worn.none() && !Definitions::getJson("shenlu")[worn["cid"].i()]["next_id"].i())
-      return int(Refusal::useless);  // it has all its stars
+      return int(Refusal::highest);
     pour(guest, me, lamp->points, value[1].i() * count);
     return 0;
   });

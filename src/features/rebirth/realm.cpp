@@ -24,7 +24,8 @@ bool isHighest(const Character& me) {
 int rise(Character& me, Guest& guest, SimpleMsg& m) {
   const Value& steps = Definitions::getTransData("data_base");
   int before = me.data["rebirth"].i(), needs = steps[before]["cultivation"].i();
-  if (isHighest(me) || me.data["cultivation"].i() < needs) return Refusal::notDone;
+  if (isHighest(me)) return Refusal::highest;
+  if (me.data["cultivation"].i() < needs) return Refusal::notDone;
   if (me.data["lvl"].i() < steps[before]["level"].i()) return Refusal::lowLevel;
   me.data.set("rebirth", before + 1);
   guest.reply(m);
@@ -40,7 +41,7 @@ int convert(Character& me, Guest& guest, SimpleMsg& m) {
   int level = me.data["lvl"].i(), left = me.data["exp"].i();
   const Value& row = Definitions::getTransData("data_down")[level];
   if (row.none()) return Refusal::lowLevel;
-  if (isHighest(me)) return Refusal::useless;
+  if (isHighest(me)) return Refusal::highest;
   if (me.usedToday(cultivation) >= aDay) return Refusal::noMoreToday;
   if (!me.payGold(row["bind_copper"].i())) return Refusal::noGold;
   left -= row["cost_exp"].i();
@@ -59,7 +60,7 @@ const Rules rebirthRules([](Realm& realm, const Ref<Crowd>& crowd) {
   answer(realm, requests);
   realm.effect("cultivation", [&realm](Guest& guest, const Value& value, int count) {
     Character me(realm, guest);
-    if (isHighest(me)) return int(Refusal::useless);
+    if (isHighest(me)) return int(Refusal::highest);
     gain(guest, me, value.i() * count);
     return 0;
   });
