@@ -6,6 +6,8 @@
 
 namespace EventControl {
 inline constexpr Event<> dartGenSui{"dartGenSui"};  // the player wants to go on with his cart
+inline constexpr Event<> withGuildCart{
+    "withGuildCart"};  // or beside that of his guild, which another one leads
 // How the escort stands has changed: it began, the cart was seen, it is over.
 inline constexpr Event<> renwuChargeDartData{"renwuChargeDartData"};
 inline constexpr Event<> guildCartArrived{"guildCartArrived"};
@@ -13,9 +15,11 @@ inline constexpr Event<std::string, bool> cartRobbed{
     "cartRobbed"};  // by whom, and whether it was the guild's
 }  // namespace EventControl
 
+class Player;
+
 // The own cart, and the own character that leads it to where it is wanted: it goes to the cart, then ahead,
 // and waits when the cart falls behind. Whatever the player does himself ends that; a tap on the cart begins
-// it anew.
+// it anew. So it goes with the guild's, but for that it walks behind it.
 class Escort : public BaseControl {
  public:
   Escort();
@@ -28,6 +32,7 @@ class Escort : public BaseControl {
   };
   static const std::optional<Cart>& cart();  // none: no escort
   static bool leads();                       // the own character is on its way with a cart, wherever that is
+  static bool isOfGuild(const ThingData& thing);  // the cart of his guild, whoever leads it
 
   // The server says that an escort goes on or is over. It has several words for it; the last one counts.
   static void setUnderWay(bool on);
@@ -41,8 +46,11 @@ class Escort : public BaseControl {
   void seen(SimpleMsg& m);
   void told(SimpleMsg& m);
   void tick();
+  void goAlong(Player& player);
 
-  enum { none, toCart, ahead } following_ = none;
-  Int64 met_;  // the last cart that came
+  enum { none, toCart, ahead, along } following_ = none;
+  Point last_;      // where he saw the cart that he goes along with
+  int unseen_ = 0;  // looks for it since then
+  Int64 met_;       // the last cart that came
   inline static Weak<Escort> current_;
 };

@@ -486,3 +486,30 @@ TEST_F(Actors, theOwnCartIsFetchedAndLedAndWaitedFor) {
   EXPECT_FALSE(Escort::runs());
   TaskDataManager::dispose();
 }
+
+// Another one leads it, and takes it through a gate.
+TEST_F(Actors, walkBesideTheCartOfTheirGuild) {
+  constexpr int gate = 130;
+  Definitions::addAll(*readJson(R"({"10100": {"exits": [{"id": 10200, "posX": 130, "posY": 100}]}})"),
+                      "scene");
+  view->thingSprite->sceneChanged();
+  auto escort = make<Escort>();
+  auto control = make<ThinginfoControl>();
+  own.data->familyId = {7};
+  auto cart = make<DartData>();
+  cart->kind = AnKind::DART;
+  cart->id = {77}, cart->familyId = {7}, cart->familyName = "灯下";
+  cart->px = 101, cart->py = 100;
+  view->thingSprite->add(cart);
+  int left = 0;
+  realm->on(100102, [&](Guest&, SimpleMsg& m) { left = m.readInt(); });
+  SendEvent(EventControl::withGuildCart);
+  for (double at = 102; at < gate; ++at) {
+    hears(walkOf(cart->id, {{at, 100}}));
+    frames(30);
+  }
+  EXPECT_GT(player().pathPosition().x, gate - 8);
+  EXPECT_FALSE(left);
+  view->thingSprite->delAnimal(cart->id);
+  EXPECT_TRUE(until([&] { return left == 10200; }, 5));
+}

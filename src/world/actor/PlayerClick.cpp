@@ -10,6 +10,7 @@
 #include "game/UserData.h"
 #include "people/OtherPlayer.h"
 #include "ui/stage/App.h"
+#include "world/Escort.h"
 #include "world/actor/Player.h"
 #include "world/fight/FightConfig.h"
 #include "world/fight/FightControl.h"
@@ -38,7 +39,7 @@ void PlayerClick::actOn(const Ref<Thing>& thing, const Windows& open) {
   auto pet = dynamic_cast<const PetData*>(&data);
   if (pet && (!mayStrike || pet->ownerId == UserData::getInstance().userId)) return;
   auto cart = dynamic_cast<const DartData*>(&data);
-  bool own = cart && cart->ownerId == UserData::getInstance().userId;
+  bool own = cart && (cart->ownerId == UserData::getInstance().userId || Escort::isOfGuild(data));
   if (FightRules::isOwnFlag(*thing)) return;
   if (!own && !thing->kind().friendly) return fight_.attack(thing);
   Handler<> arrived =
