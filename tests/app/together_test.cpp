@@ -101,6 +101,8 @@ TEST_F(Mate, aGuildIsPaidForItsGate) {
   enter("yunhai");
   go(gate);
   ASSERT_TRUE(patiently([&] { return in(gate + 1); })) << texts();
+  for (Somebody& one : realm->crowd->all)  // nor do they come through by then
+    if (one.room == role("yunhai")["room"].l() && one.kind() == Somebody::beast) one.speed = 0;
   Partner guest(*realm, "Mate2.DISABLED_atTheGate");
   ASSERT_TRUE(patiently([&] { return role("xiaoman")["room"].l() == role("yunhai")["room"].l(); }))
       << texts();

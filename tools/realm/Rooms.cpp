@@ -30,6 +30,16 @@ bool Rooms::follows(Guest& guest, int scene, const std::function<bool(const Valu
   return false;
 }
 
+bool Rooms::joins(Guest& guest, int scene, int64_t guild) {
+  for (auto& [id, room] : rooms_) {
+    const Value& plan = room.plan;
+    if (room.goesBack || plan["scene"].i() != scene || plan["guild"].l() != guild) continue;
+    take(guest, id, scene, {plan["x"].d(), plan["y"].d()});
+    return true;
+  }
+  return false;
+}
+
 void Rooms::take(Guest& guest, int64_t room, int scene, Point door) {
   Value me = Character(crowd_.realm, guest).data;
   if (Somebody* one = crowd_.find(guest); one && one->died)
@@ -54,6 +64,11 @@ bool Rooms::goOn(Guest& guest, const Value& plan) {
 int Rooms::waveOf(Guest& guest) {
   auto found = rooms_.find(Character(crowd_.realm, guest).data["room"].l());
   return found == rooms_.end() ? 0 : int(found->second.wave);
+}
+
+int Rooms::passed(Guest& guest) {
+  auto found = rooms_.find(Character(crowd_.realm, guest).data["room"].l());
+  return found == rooms_.end() ? 0 : found->second.passed;
 }
 
 int Rooms::secondsLeft(Guest& guest) {
@@ -146,6 +161,7 @@ void Rooms::next(int64_t id, Room& room) {
     return;
   }
   if (room.ends && Clock::now() >= room.ends) return end(id, room, false);
+  if (const int most = room.plan["stands"].i(); most && room.passed >= most) return end(id, room, false);
   const Value& waves = room.plan["waves"];
   bool last = room.wave == waves.size();
   if (room.plan["waits"].b() || (alive && (last || !room.comes || Clock::now() < room.comes))) return;
@@ -167,6 +183,7 @@ void Rooms::bring(int64_t id, const Room& room, const Value& pack) {
         crowd_.add(Somebody::beast, pack["beast"].i(), room.plan["scene"].i(),
                    {pack["x"].d() - range, pack["y"].d() - range, 2.0 * range + 1, 2.0 * range + 1});
     one.room = id;
+    if (int speed = pack["speed"].i()) one.speed = speed;
     if (int level = pack["level"].i()) {  // not that of its kind
       one.role.set("lvl", level);
       one.role.set("life", pack["life"]);
@@ -189,6 +206,7 @@ void Rooms::marches(Somebody& one) {
     one.way.erase(one.way.begin());
     if (!one.way.empty()) return;
     one.died = Clock::now() - Somebody::lies - 1;
+    if (auto room = rooms_.find(one.room); room != rooms_.end()) ++room->second.passed;
     return tellThinned(one.room, false);
   }
   one.rests = Clock::now() + one.stepTime();
@@ -208,6 +226,10 @@ int64_t Rooms::light(Guest& owner, int model, Point cell, int percent) {
 
 void Rooms::end(int64_t id, Room& room, bool won) {
   room.end = room.plan[won ? "won" : "lost"];
+  std::vector<int64_t> beasts;  // nobody is struck any more
+  for (const Somebody& one : crowd_.all)
+    if (one.room == id && one.kind() == Somebody::beast && !one.died) beasts.push_back(one.id());
+  for (int64_t beast : beasts) crowd_.dismiss(beast);
   tellEnd(id, room);
 }
 

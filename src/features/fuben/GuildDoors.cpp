@@ -128,7 +128,7 @@ class GuildEnd : public hanghuishouwei_jieshuUI {
     // The first run of a day is paid: the chief's when he has fallen, the gate's by its waves.
     constexpr bool guards = dungeon == gate;
     const bool whole = held == dungeon,
-               pays = isIn(dungeon) && timesDone(dungeon) <= int(whole) && (guards || whole);
+               pays = isIn(dungeon) && timesDone(dungeon) <= int(whole) && (whole || (guards && result > 0));
     const Value& award = guards ? Definitions::getLEAGUETAFABG()["attack"][std::max(result, 1)]
                                 : Definitions::getDuplicate(dungeon);
     label_1->setText(ErrorUtil::get(guards ? "guild.waves" : "guild.chief", result));
