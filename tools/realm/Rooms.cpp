@@ -200,13 +200,15 @@ void Rooms::tellThinned(int64_t room, bool fell) {
 
 // To the next corner of its way. Whoever comes to the last one is gone.
 void Rooms::marches(Somebody& one) {
+  const auto room = rooms_.find(one.room);
+  if (room != rooms_.end() && room->second.empty) return;  // it waits for somebody to stop it
   Point here = one.cell(), to = one.way.front();
   auto step = [](double way) { return double((way > 0) - (way < 0)); };
   if (here.x == to.x && here.y == to.y) {
     one.way.erase(one.way.begin());
     if (!one.way.empty()) return;
     one.died = Clock::now() - Somebody::lies - 1;
-    if (auto room = rooms_.find(one.room); room != rooms_.end()) ++room->second.passed;
+    if (room != rooms_.end()) ++room->second.passed;
     return tellThinned(one.room, false);
   }
   one.rests = Clock::now() + one.stepTime();
