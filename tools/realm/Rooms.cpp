@@ -228,9 +228,12 @@ int64_t Rooms::light(Guest& owner, int model, Point cell, int percent) {
 
 void Rooms::end(int64_t id, Room& room, bool won) {
   room.end = room.plan[won ? "won" : "lost"];
-  std::vector<int64_t> beasts;  // nobody is struck any more
-  for (const Somebody& one : crowd_.all)
-    if (one.room == id && one.kind() == Somebody::beast && !one.died) beasts.push_back(one.id());
+  std::vector<int64_t> beasts;  // nobody is struck any more, nor lies there
+  for (Somebody& one : crowd_.all) {
+    if (one.room != id) continue;
+    if (one.kind() == Somebody::beast && !one.died) beasts.push_back(one.id());
+    if (one.guest && one.died) crowd_.fights.getUp(one);
+  }
   for (int64_t beast : beasts) crowd_.dismiss(beast);
   tellEnd(id, room);
 }
