@@ -43,6 +43,7 @@ static const Gallery::Window received("quick-use", [] {
   box->counts = 1;
   showFrame([] {});
   ItemDataManager::put(box, got);
+  Gallery::afterwards([seq = box->id] { ItemDataManager::take(seq, 0); });
 });
 
 static const Gallery::Window chief("frame-of-play-chief", [] {

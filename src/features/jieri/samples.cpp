@@ -1,4 +1,4 @@
-// The pages of a feast for the gallery: run it with --at 202612231200, or on the first day of another one.
+// The pages of the feasts for the gallery; each feast has some of them.
 #include "features/jieri/FeastView.h"
 #include "widgets/HallSample.h"
 

@@ -1,10 +1,10 @@
-// The pages of the offers for the gallery, as far as the server has them today.
+// The pages of the offers for the gallery.
 #include "features/tehui/Activity.h"
 #include "widgets/HallSample.h"
 
 namespace {
 
-// Some are there from Monday on, the others from Friday: run it with --at.
+// Some are there from Monday on, the others from Friday.
 template <int id>
 void show() {
   samplePage("moneyactivity", id);

@@ -28,7 +28,9 @@ std::map<std::string, Shown>& windows() {
   return all;
 }
 
-std::function<bool()> expected;  // of the window that is shown
+// Of the window that is shown.
+std::function<bool()> expected;
+std::function<void()> tidied;
 
 struct Kind {
   const char* name;
@@ -92,6 +94,7 @@ Gallery::Window::Window(std::string name, std::function<void()> show, bool isSam
 }
 
 void Gallery::expect(std::function<bool()> there) { expected = std::move(there); }
+void Gallery::afterwards(std::function<void()> tidy) { tidied = std::move(tidy); }
 
 bool Gallery::open(const std::string& name) {
   auto window = windows().find(name);
@@ -187,19 +190,20 @@ int Gallery::shoot(const std::string& folder, const std::vector<std::string>& na
       expected = nullptr;
       window.show();
       rest(answered, longest);
-      if (expected && !expected()) {
-        absent += name + "\n";
-        App::dialog->closeAll();
-        break;
-      }
-      written.push_back(
-          std::async(std::launch::async, [picture = screen(), corner = kind.corner,
-                                          file = folder + "/" + name + "-" + kind.name + ".png"]() mutable {
-            cutCorners(picture, corner);
-            return write(picture, file);
-          }));
+      const bool there = !expected || expected();
+      if (there)
+        written.push_back(std::async(
+            std::launch::async, [picture = screen(), corner = kind.corner,
+                                 file = folder + "/" + name + "-" + kind.name + ".png"]() mutable {
+              cutCorners(picture, corner);
+              return write(picture, file);
+            }));
       finish(atOnce);
       App::dialog->closeAll();
+      if (tidied) std::exchange(tidied, nullptr)();
+      if (there) continue;
+      absent += name + "\n";
+      break;
     }
   }
   finish(0);

@@ -33,6 +33,8 @@ struct Window {
 // Said by `show`: what must be so by the time of the picture, such as that the page is there. Else there is
 // none, and the gallery says so.
 void expect(std::function<bool()> there);
+// Said by `show`: takes back what would be seen on later pictures, too, though all windows are closed.
+void afterwards(std::function<void()> tidy);
 
 // Opens the window of that name; false when there is none.
 bool open(const std::string& name);
