@@ -6,6 +6,7 @@
 #include <cmath>
 #include <unordered_map>
 
+#include "base/ByText.h"
 #include "base/Clock.h"
 #include "base/Log.h"
 #include "data/table/AnCategory.h"
@@ -31,6 +32,7 @@ struct Kept {
 };
 auto& kept = *new std::unordered_map<std::string, Kept>;
 int64_t nextSweep = 0;
+auto& painters = *new std::unordered_map<size_t, Weak<ActionData>>;  // by what their pictures hash to
 
 int indexOf(std::string_view model) {
   if (model == "u1" || model == "u2") return standInsFirst;
@@ -57,16 +59,16 @@ Value unfolded(const Value& lists) {
 }  // namespace
 
 ActionData::ActionData(std::string key, std::string_view category, std::string_view model, int action)
-    : key(std::move(key)),
-      delayTime(AnConst::frameTime(category, action)),
+    : delayTime(AnConst::frameTime(category, action)),
+      key_(std::move(key)),
       url_(UrlManager::getURL(category, model, action)),
       directed_(!AnCategory::isJXR(category)),
       index_(indexOf(model)) {}
 
 ActionData::~ActionData() {
-  if (auto found = records.find(key); found != records.end() && !found->second) {
+  if (auto found = records.find(key_); found != records.end() && !found->second) {
     records.erase(found);
-    Engine3D::io.disposeAsset(key);
+    Engine3D::io.disposeAsset(key_);
   }
 }
 
@@ -82,19 +84,19 @@ void ActionData::load() {
 
 void ActionData::prepare() {
   awaited_ = true;
-  if (AssetLoader* atlas = Engine3D::io.pooled(key)) atlas->texture->awaited = true;
+  if (AssetLoader* atlas = Engine3D::io.pooled(page())) atlas->texture->awaited = true;
   load();
 }
 
 // An atlas that nobody has drawn for a while must be fetched again.
 bool ActionData::loading() const {
-  AssetLoader* atlas = state_ == State::ready ? Engine3D::io.pooled(key) : nullptr;
+  AssetLoader* atlas = state_ == State::ready ? Engine3D::io.pooled(page()) : nullptr;
   return state_ == State::loading || (atlas && !atlas->texture->prepare(*Instance3D::current));
 }
 
 bool ActionData::ready() const {
   if (state_ != State::ready || loading()) return false;
-  AssetLoader* atlas = Engine3D::io.pooled(key);
+  AssetLoader* atlas = Engine3D::io.pooled(page());
   return !atlas || !atlas->texture->rests(*Instance3D::current);
 }
 
@@ -114,8 +116,17 @@ void ActionData::loaded(AssetLoader& file) {
   }
   itmelen_ = int(frames_.size()) / directions_;
   const bool hasPicture = IO::measure(file.data) || ATFDecoder::read(file.data);
-  if (itmelen_ && hasPicture)
-    return painted(make<TextureSet>(std::move(file.data), key, make<AnimTexReLoader>(url_, index_)));
+  if (itmelen_ && hasPicture) {
+    Weak<ActionData>& same = painters[TextHash()(textOf(file.data))];
+    if (same) {
+      twin_ = same.get();
+      state_ = State::ready;
+      if (awaited_) prepare();
+      return;
+    }
+    same = this;
+    return painted(make<TextureSet>(std::move(file.data), key_, make<AnimTexReLoader>(url_, index_)));
+  }
   // The page of those lies beside them.
   const std::string page = url_.substr(0, url_.rfind('.')) + (info["t"].i() > 1 ? ".atf" : ".wdp");
   auto arrived = on(this, [this](AssetLoader& loader) { painted(loader.texture); });
@@ -132,7 +143,7 @@ void ActionData::unreadable() {
 
 void ActionData::painted(const Ref<TextureSet>& texture) {
   texture->awaited = awaited_;
-  Engine3D::io.pushATFTexture(key, texture);
+  Engine3D::io.pushATFTexture(key_, texture);
   state_ = State::ready;
 }
 

@@ -21,9 +21,9 @@ class ActionData : public Counted {
   std::span<const Frame> frames(int direction, bool& mirror) const;
   std::span<const Frame> frames() const { return frames_; }
 
-  const std::string key;  // of the texture in the asset queue
-  const int delayTime;    // milliseconds that a picture stays
-  double density = 1;     // pixels in a unit
+  const std::string& page() const { return twin_ ? twin_->key_ : key_; }  // the texture in the asset queue
+  const int delayTime;                                                    // milliseconds that a picture stays
+  double density = 1;                                                     // pixels in a unit
 
   void load();     // the first call asks for the file
   void prepare();  // the same, and its pictures stay in memory, to be shown in the very next frame
@@ -37,7 +37,7 @@ class ActionData : public Counted {
   void unreadable();
   void painted(const Ref<TextureSet>& texture);
 
-  const std::string url_;
+  const std::string key_, url_;
   const bool directed_;  // it has directions
   const int index_;      // in the asset queue
   enum class State { unasked, loading, ready, failed } state_ = State::unasked;
@@ -45,6 +45,7 @@ class ActionData : public Counted {
   int itmelen_ = 0;  // frames of a direction
   bool awaited_ = false;
   int directions_ = 1;
+  Ref<ActionData> twin_;  // who had the same pictures before, as most weapons have for men and women
 };
 
 // All movements that somebody shows, and those that were asked for in the last two minutes.

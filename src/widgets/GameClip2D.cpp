@@ -30,9 +30,9 @@ void GameClip2D::show(const Ref<ActionData>& data) {
   shown_ = data && data->ready() ? data : nullptr;
   for (auto& clip : clips_) clip->setVisible(shown_);
   if (!shown_) return setSkin("");
-  if (!PackMgr::getAsset(shown_->key))
-    PackMgr::addTexture(shown_->key, Engine3D::io.pooled(shown_->key)->texture);
-  setSkin(shown_->key);
+  if (!PackMgr::getAsset(shown_->page()))
+    PackMgr::addTexture(shown_->page(), Engine3D::io.pooled(shown_->page())->texture);
+  setSkin(shown_->page());
   frame_ = 0;
   if (!acts_) fill();
   showFrame();

@@ -79,3 +79,28 @@ TEST(Animations, whosePictureIsBrokenAreNotThere) {
   }
   Engine3D::io.fetch = shipped;
 }
+
+// Men and women hold the same weapons. Whoever has gone takes no picture from who is still there.
+TEST(Animations, thatLookTheSameShareOnePicture) {
+  Screen screen;
+  const auto shipped = Engine3D::io.fetch;
+  Engine3D::io.fetch = [](const std::string&, IO::Fetched done) {
+    Result<Bytes> got = ReadObj::writeOBJ(
+        holding(ATFDecoder::write({ATFDecoder::Kind::rgba, false, 8, 4, {Bytes(128, 77)}})));
+    done(got);
+  };
+  auto shown = [](const char* model) {
+    Ref<ActionData> data = AnmationdataManger::getAnmationData(AnCategory::EFFECT, model, 0);
+    data->load();
+    for (int i = 0; i < 20 && !data->ready(); ++i) Screen::pass(50), Worker::wait();
+    return data;
+  };
+  Ref<ActionData> his = shown("blade"), hers = shown("blade_2");
+  EXPECT_EQ(his->page(), hers->page());
+  his = nullptr;
+  Clock::advance(200'000);
+  for (int i = 0; i < 3; ++i) shown("other"), Screen::pass(50);
+  EXPECT_TRUE(hers->ready());
+  EXPECT_TRUE(Engine3D::io.pooled(hers->page()));
+  Engine3D::io.fetch = shipped;
+}

@@ -73,7 +73,7 @@ void GameClip3D::show(int frame) {
   imageScaleX = mirror ? -1 : 1;
   std::vector<Rect> parts;
   for (const ActionData::Frame& frame : frames_) parts.push_back(frame.part);
-  setAnimation(std::move(parts), shown_ ? shown_->key : "");
+  setAnimation(std::move(parts), shown_ ? shown_->page() : "");
   frame ? gotoAndPlay(frame) : play();
 }
 
