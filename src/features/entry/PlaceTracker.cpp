@@ -82,7 +82,8 @@ class PlaceTracker : public SceneTracker {
     constexpr int minute = 60, lastSeconds = 15;
     view_.time->setText(DateUtil::getPeriodTimes4(left));
     const Phase before = std::exchange(phase_, left > minute ? open : left > lastSeconds ? closes : over);
-    if (phase_ > before) ErrAlert::AlertCode(phase_ == over ? "entry.over" : "entry.closes");
+    if (phase_ <= before) return;
+    ErrAlert::AlertCode(phase_ == over ? "entry.over" : "entry.closes");
     if (phase_ == over) HookDataControl::finish();
   }
   // All cells of the prison close together.
