@@ -216,8 +216,8 @@ class MSkill3D : public UI3D {
                                                          GlobalVar::isDifferentiateTeam &&
                                                          other->teamNumber == own().teamNumber)
       return ErrAlert::alertLanguage(ownTeam);
-    // The own server's flag is nobody's foe. Of another one that may not be struck he reads why. For neither he
-    // runs off to the next.
+    // The own server's flag is nobody's foe. Of another one that may not be struck he reads why. For neither
+    // he runs off to the next.
     if (FightRules::isOwnFlag(*target)) return;
     const bool hunts = target->kind().beast && FightControl::canAttack(*target, SkillConst::BASIC_SKILL);
     hunts ? HookDataControl::current->startHook() : FightControl::current->attack(target);

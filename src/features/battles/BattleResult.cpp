@@ -95,8 +95,7 @@ class BattleResult : public BaseControl {
     pushMeagss(EventControl::serverNotice, on(this, [this](int notice, const Value& fields) {
                  constexpr int siegeWon = 313;  // whoever is there may still have to hold it
                  if (notice == siegeWon)
-                   Asked::whenQuiet(
-                       on<&BattleResult::told>(this, int(siege), fields[1].s(), fields[0].s()));
+                   Asked::whenQuiet(on<&BattleResult::told>(this, int(siege), fields[1].s(), fields[0].s()));
                }));
     pushMeagss(EventControl::minmapChangeid, on<&NpcHDjiesuan::withdraw>(view_.get()));
   }

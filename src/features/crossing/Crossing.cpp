@@ -143,7 +143,8 @@ class KuaFuDataControl : public BaseControl {
     ask(102250, now.ground, 1).orElse(on<&KuaFuDataControl::refused>());
   }
   static void refused(int code) {
-    if (code && now.state < inside) become(idle, 0);  // else his line broke, and he asks again when it is back
+    if (code && now.state < inside)
+      become(idle, 0);  // else his line broke, and he asks again when it is back
   }
   void came(SimpleMsg& m) {
     m.readInt();

@@ -158,16 +158,18 @@ class NpcApplyCangyanView : public npc_huodong_cangyanUI {
 class RenwuCangyanTaskView : public SceneTracker {
  public:
   RenwuCangyanTaskView() : SceneTracker(make<renwuyindao_gongchengUI>()) {
-    pushMeagss(siegeGoesOn, on<&RenwuCangyanTaskView::show>(this));
-    pushMeagss(cityTaken, on<&RenwuCangyanTaskView::show>(this));
+    for (auto& event : {siegeGoesOn, cityTaken, s_familychange})
+      pushMeagss(event, on<&RenwuCangyanTaskView::show>(this));
     show();
   }
 
  private:
   void show() {
     view_.fact_name->setText(holder());
-    bool ours = !own().familyId.isZero() && own().familyId == Siege::now().gonghuiID;
-    view_.aim->setText(ErrorUtil::get(ours ? "siege.hold" : "siege.take"));
+    const Int64 guild = own().familyId;
+    view_.aim->setText(ErrorUtil::get(guild.isZero()                    ? "siege.alone"
+                                      : guild == Siege::now().gonghuiID ? "siege.hold"
+                                                                        : "siege.take"));
     showUntil(*view_.lab_time, until);
   }
   renwuyindao_gongchengUI& view_ = static_cast<renwuyindao_gongchengUI&>(*rootui);
