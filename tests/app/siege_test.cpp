@@ -180,8 +180,8 @@ TEST_F(Besieger, fightsOnTheDayThatIsPromised) {
   EXPECT_TRUE(seen("打碎城印")) << texts();
 }
 
-// The lion guards the gate for whoever comes first, and he stays there when it has fallen. It lies there no more
-// when the next one comes.
+// The lion guards the gate for whoever comes first, and he stays there when it has fallen. It lies there no
+// more when the next one comes.
 TEST_F(Besieger, theSecondOneComesInWhereTheLionFell) {
   born(60, city, 27, 8);
   realm->newcomer.set("blow", Value::list({90000, 90000}));

@@ -93,8 +93,9 @@ class SceneMap : public UIBase3D {
       put("png.comp.chukou", name, ColorUtil::text, cellOf(exit));
       if (!name.empty()) out.emplace_back(name, AutoRouteVO{exit["id"].i(), 0, {}});
     }
+    // A gate that is open now and then: no way leads through.
     if (ThingSprite::current)
-      for (const Ref<SceneExit>& gate : ThingSprite::current->exits)  // open now and then: no way leads through
+      for (const Ref<SceneExit>& gate : ThingSprite::current->exits)
         if (gate->scene() == CastleGate::siege && gate->visible()) {
           put("png.comp.chukou", gate->data->nickname(), ColorUtil::text, gate->pathPosition());
           out.emplace_back(gate->data->nickname(), AutoRouteVO{here(), 0, gate->pathPosition()});

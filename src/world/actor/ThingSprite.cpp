@@ -157,7 +157,7 @@ void ThingSprite::addChildThing(Thing* thing) {
 
 void ThingSprite::removeChildThing(Thing* thing) {
   std::erase(thingList_, thing);
-  if (isKnown(*thing) && !thing->kind().kept && thing->data->id == FightConfig::selectID())
+  if (!thing->kind().kept && ThingUtil::getThingById(FightConfig::selectID()) == thing)
     FightConfig::clearSelectID();
 }
 

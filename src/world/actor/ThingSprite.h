@@ -13,8 +13,8 @@
 #include "world/map/SceneNight.h"
 
 namespace EventControl {
-// Somebody or something is in the scene from now on, is no longer, or has died. Nobody is told of what belongs
-// to the place: its lamps, stones and exits.
+// Somebody or something is in the scene from now on, is no longer, or has died. Nobody is told of what
+// belongs to the place: its lamps, stones and exits.
 inline constexpr Event<Ref<ThingData>> thingCame{"thingCame"}, thingWent{"thingWent"}, thingDied{"thingDied"};
 }  // namespace EventControl
 
