@@ -74,7 +74,9 @@ class KuaFuDataControl : public BaseControl {
     pushMeagss(enters, on<&KuaFuDataControl::enter>(this));
     pushMeagss(EventControl::MobileKuaFuExitBattleground, on<&KuaFuDataControl::leave>(this));
     pushMeagss(EventControl::back, on(this, [this] {
-                 if (now.leaves) leave();
+                 if (!now.leaves) return;
+                 if (std::exchange(now.stays, false)) now.again = now.ground;  // his team waits no more
+                 leave();
                }));
     pushMeagss(stays, on(this, [this](int ground, int team) {
                  constexpr int told = 20089;
