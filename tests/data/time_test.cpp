@@ -120,6 +120,11 @@ TEST_F(Game, hoursOfAWeek) {
   EXPECT_EQ(Hours::announced(2).text(), "12:00–13:00、23:30–24:00");
   EXPECT_TRUE(Hours::scene(11800).today());
   EXPECT_EQ(Hours::scene(11800).text(), "09:30–10:00");
+  // Whoever comes too late today reads on which days.
+  Game::now(20170103, 945);
+  EXPECT_EQ(Hours::scene(11800).next(), "09:30–10:00");
+  Game::now(20170103, 1000);
+  EXPECT_TRUE(Hours::scene(11800).next().ends_with(" 09:30–10:00"));
 }
 
 TEST_F(Game, welfareTimeLeft) {

@@ -88,9 +88,10 @@ std::string Hours::days() const {
 }
 
 std::string Hours::next() const {
-  constexpr int later = 1;
-  const bool comes = today() && std::ranges::any_of(spans, [](const Span& span) {
-                       return DateUtil::activityIsEnd(span.begin, span.end) == later;
-                     });
+  const DateUtil::Date time = DateUtil::SeverDate();
+  const bool comes =
+      today() && std::ranges::any_of(spans, [now = time.hours * 100 + time.minutes](auto& span) {
+        return now < span.end || span.begin == span.end;
+      });
   return (comes ? "" : days() + " ") + text();
 }

@@ -19,7 +19,7 @@ struct Hours {
   int left() const;          // seconds until the last of those that are open closes; 0: none is
   std::string text() const;  // 12:00–13:00、20:00–21:00
   std::string days() const;  // its weekdays
-  std::string next() const;  // both, but the hours alone when it still opens today
+  std::string next() const;  // both, but the hours alone while it is still to come today
 
   struct Span {
     int begin, end;  // it is closed at its end; as early as the beginning it is open all day
