@@ -79,14 +79,12 @@ std::string pick(int textures) {
   return code + fmt::format("  return texture(s{}, uv);\n}}", textures - 1);
 }
 
-constexpr int least = 16;        // quads that there is room for at first
-constexpr int many = 2000;       // quads that are not copied: their room is exchanged
 constexpr int restFrames = 2;    // that a buffer waits until the device is sure to have drawn with it
 constexpr int idleFrames = 600;  // until one that nobody needs is given back
 }  // namespace
 
 bool QuadBatch::begin(TextureSet& texture, const Style& style) {
-  if (style != style_ || count_ == most || window_) flush();
+  if (style != style_ || stored_ + count_ == most || window_) flush();
   style_ = style;
   if (&texture != texture_) {
     texture_ = nullptr;
@@ -101,11 +99,34 @@ bool QuadBatch::begin(TextureSet& texture, const Style& style) {
     texture_ = &texture;
     sampler_ = uint32_t(found - textures_.begin()) << 24;
   }
-  if (4 * size_t(count_) == waiting_.size())
-    waiting_.resize(std::max<size_t>(4 * least, 2 * waiting_.size()));
-  vertices_ = waiting_.data();
-  room_ = int(waiting_.size() / 4);
+  if (count_ == room_) makeRoom();
   return true;
+}
+
+void QuadBatch::makeRoom() {
+  store();
+  if (slot_ == slots_.size()) slots_.emplace_back();
+  Slot& slot = slots_[slot_];
+  vertices_ = waiting_.data(), room_ = few;
+  if (!slot.changed) return;
+  if (slot.corners.size() == 4 * size_t(stored_)) slot.corners.resize(2 * slot.corners.size() + 4 * few);
+  vertices_ = &slot.corners[4 * size_t(stored_)];
+  room_ = std::min(int(slot.corners.size() / 4), most) - stored_;
+}
+
+void QuadBatch::store() {
+  if (count_ && vertices_ == waiting_.data()) {
+    Slot& slot = slots_[slot_];
+    const size_t from = 4 * size_t(stored_), corners = 4 * size_t(count_);
+    if (slot.corners.size() < from + corners) slot.corners.resize(from + corners);
+    const size_t size = corners * sizeof(QuadVertex);
+    if (std::memcmp(&slot.corners[from], vertices_, size)) {
+      std::memcpy(&slot.corners[from], vertices_, size);
+      slot.changed = true;
+    }
+  }
+  stored_ += count_;
+  count_ = 0;
 }
 
 QuadVertex* QuadBatch::addOutlined(TextureSet& texture, const std::array<float, 4>& window,
@@ -131,7 +152,8 @@ ProgramSet& QuadBatch::programSet() {
 }
 
 void QuadBatch::flush() {
-  if (count_) {
+  store();
+  if (stored_) {
     Instance3D& instance = *Instance3D::current;
     if (GpuId program = programSet().update(instance)) {
       if (!indices_) {
@@ -140,7 +162,6 @@ void QuadBatch::flush() {
           for (int corner : {0, 1, 2, 2, 1, 3}) data.push_back(uint16_t(i + corner));
         indices_ = make<IndexBufferSet>(std::move(data));
       }
-      if (slot_ == slots_.size()) slots_.emplace_back();
       GpuId buffer = upload(slots_[slot_++]);
 
       instance.setProgram(program);
@@ -165,12 +186,12 @@ void QuadBatch::flush() {
       instance.setVertexBuffer(1, buffer, VertexFormat::float2, offsetof(QuadVertex, u), stride);
       instance.setVertexBuffer(2, buffer, VertexFormat::bytes4, offsetof(QuadVertex, color), stride);
       instance.setVertexBuffer(3, buffer, VertexFormat::bytes4, offsetof(QuadVertex, flags), stride);
-      indices_->numTriangles = 2 * count_;
+      indices_->numTriangles = 2 * stored_;
       indices_->draw(instance);
     }
   }
   std::fill_n(textures_.begin(), textureCount_, nullptr);
-  count_ = room_ = textureCount_ = 0;
+  count_ = stored_ = room_ = textureCount_ = 0;
   texture_ = nullptr;
   covered_ = false;
   window_.reset();
@@ -186,16 +207,12 @@ void QuadBatch::stand(QuadVertex* quad, float foot) {
 GpuId QuadBatch::upload(Slot& slot) {
   Instance3D& instance = *Instance3D::current;
   Gpu& gpu = *instance.gpu;
-  const size_t corners = 4 * size_t(count_), size = corners * sizeof(QuadVertex);
+  const size_t size = 4 * size_t(stored_) * sizeof(QuadVertex);
   bool alive = gpu.alive(slot.buffer);
-  if (alive && slot.count == count_ && !std::memcmp(slot.drawn.data(), waiting_.data(), size))
-    return slot.buffer;
+  if (alive && !slot.changed && stored_ <= slot.count) return slot.buffer;
 
-  slot.count = count_;
-  if (count_ < many)
-    slot.drawn.assign(waiting_.begin(), waiting_.begin() + ptrdiff_t(corners));
-  else
-    std::swap(slot.drawn, waiting_);
+  slot.count = stored_;
+  slot.changed = false;
   if (alive) spares_.push_back({slot.buffer, slot.size, instance.frameCounter});
   // The one that rested for the shortest time, so that those that are too many rest on.
   auto spare = std::find_if(spares_.rbegin(), spares_.rend(), [&](const Spare& spare) {
@@ -209,7 +226,7 @@ GpuId QuadBatch::upload(Slot& slot) {
     slot.size = size_t(MathUtil::getNextPow2(int(size)));
     slot.buffer = gpu.createBuffer(slot.size, false, true);
   }
-  gpu.uploadBuffer(slot.buffer, {reinterpret_cast<const uint8_t*>(slot.drawn.data()), size});
+  gpu.uploadBuffer(slot.buffer, {reinterpret_cast<const uint8_t*>(slot.corners.data()), size});
   return slot.buffer;
 }
 

@@ -99,8 +99,9 @@ class QuadBatch {
 
   // What a draw call of the last frame had, for the same call of this one.
   struct Slot {
-    std::vector<QuadVertex> drawn;  // what the buffer holds, and perhaps more
-    int count = 0;                  // of quads drawn
+    std::vector<QuadVertex> corners;
+    int count = 0;         // quads that the buffer holds
+    bool changed = false;  // since it got them
     GpuId buffer = 0;
     size_t size = 0;
   };
@@ -112,7 +113,9 @@ class QuadBatch {
   };
   bool begin(TextureSet& texture, const Style& style);
   ProgramSet& programSet();
-  GpuId upload(Slot& slot);               // the buffer that holds what is waiting
+  void makeRoom();                        // for new quads
+  void store();                           // the new ones
+  GpuId upload(Slot& slot);               // the buffer that holds this batch
   static constexpr int coverSampler = 8;  // behind those of the batch
 
   const TextureSet* texture_ = nullptr;  // of the last quad
@@ -123,10 +126,14 @@ class QuadBatch {
   std::optional<std::array<float, 4>> window_;  // of an outlined quad, which is a batch of its own
   bool covered_ = false;                        // somebody in the batch stands
   bool depthMask_ = false;
-  std::vector<QuadVertex> waiting_;  // the corners of this batch
-  QuadVertex* vertices_ = nullptr;   // the same, with room for so many quads
+  // New quads wait to be compared with the last frame: so few that they are still near the processor. After
+  // the first that differs, the others of the batch go to their slot at once.
+  static constexpr int few = 32;
+  std::array<QuadVertex, 4 * few> waiting_;
+  QuadVertex* vertices_ = nullptr;  // where the new ones are, with room for so many
   int room_ = 0;
   int count_ = 0;
+  int stored_ = 0;   // those before them, in the slot
   size_t slot_ = 0;  // the next draw call of this frame
   std::vector<Slot> slots_;
   std::vector<Spare> spares_;

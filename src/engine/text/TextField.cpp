@@ -348,8 +348,8 @@ void TextField::draw(QuadBatch& quads) {
   world.m[13] = snap(world.m[13] + scrolled * world.m[5], instance.cameraResizeScaleY);
   uint32_t tint = QuadBatch::color(r, g, b, std::floor(a * 255) / 255);  // half of it is 127
   bool clips = autoSize_ == "none" && textHeight_ > height_;
-  auto textureOf = [&](const Placed& letter) -> TextureSet& {
-    return letter.letter    ? GlyphAtlas::shared().show(*letter.letter)
+  auto textureOf = [&, &atlas = GlyphAtlas::shared()](const Placed& letter) -> TextureSet& {
+    return letter.letter    ? atlas.show(*letter.letter)
            : letter.picture ? *letter.picture->texture
                             : Signs::texture();
   };
