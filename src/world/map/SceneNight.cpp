@@ -37,7 +37,8 @@ double smooth(double from, double to, double at) {
 }
 
 SceneNight::Tone between(const SceneNight::Tone& a, const SceneNight::Tone& b, double part) {
-  return {std::lerp(a[0], b[0], part), std::lerp(a[1], b[1], part), std::lerp(a[2], b[2], part)};
+  auto mix = [part](double from, double to) { return from + (to - from) * part; };
+  return {mix(a[0], b[0]), mix(a[1], b[1]), mix(a[2], b[2])};
 }
 }  // namespace
 
@@ -92,7 +93,8 @@ void SceneNight::draw(QuadBatch& quads) {
     double all = 1;
     for (const Light2D* light : carried) {
       const Vector3 place = light->worldMatrix().position();
-      const double away = std::hypot(x - place.x, 1.5 * (y + place.y));
+      const double aside = x - place.x, down = 1.5 * (y + place.y),
+                   away = std::sqrt(aside * aside + down * down);
       all = std::min(all, 1 - bright * (1 - smooth(0, core * light->a * light->distance, away)));
     }
     return QuadVertex{float(x),
