@@ -58,6 +58,10 @@ void Ahead::follow() {
     TaskDataManager::upDateOtherTask(quest, TaskConfig::U_ADD);
 }
 
+std::string Ahead::when() {
+  return isThere(next()) ? ErrorUtil::get("task.now") : Definitions::getTask(quest)["type"].s();
+}
+
 std::string Ahead::title() {
   const Step step = next();
   if (!step.level) return Definitions::getTask(quest)["name"].s();

@@ -54,6 +54,7 @@ class MobileTaskItem : public renwuyindao_shijianUI {
     std::string tag = task.row()["type"].s();
     lab_3->setText(tag.empty() ? TaskUtil::TasktypeName(kind) : tag);
     if (task.tID == Ahead::quest) {
+      lab_3->setText(Ahead::when());
       lab_1->setText(Ahead::title());
       lab_2->setText(Ahead::words());
       ready->setVisible(false);
