@@ -180,18 +180,24 @@ TEST_F(Besieger, fightsOnTheDayThatIsPromised) {
   EXPECT_TRUE(seen("打碎城印")) << texts();
 }
 
-// The lion guards the gate for whoever comes first, and he stays there when it has fallen. It lies there no
-// more when the next one comes.
+// The lion guards the gate for whoever comes first, though he stands in its place, and he stays there when it
+// has fallen. It lies there no more when the next one comes.
 TEST_F(Besieger, theSecondOneComesInWhereTheLionFell) {
-  born(60, city, 27, 8);
+  born(61, city, 29, 6);
   realm->newcomer.set("blow", Value::list({90000, 90000}));
   realm->state.set("city", Value::object({{"guild", 0}, {"applied", 0}}));
-  realm->setClock(202612242101);
+  realm->setClock(202612242058);
   belong(1);
   bool fell = false;
   realm->count([&](Guest&, std::string_view deed, int what) { fell |= deed == "kill" && what == lion; });
   enter("yunhai");
-  HookDataControl::current->startHook(lion);
+  frames(60);
+  tap("skill_but");
+  EXPECT_TRUE(sees("不到时候")) << texts();
+  EXPECT_FALSE(HookDataControl::hooking());
+  realm->setClock(202612242101);
+  frames(60);
+  tap("skill_but");
   ASSERT_TRUE(patiently([&] { return fell; })) << texts();
   ASSERT_TRUE(until([] { return !HookDataControl::hooking(); }));
   EXPECT_TRUE(MapUtil::canReach(UserData::getInstance().currPoint, Point{27, 4}, 5));
