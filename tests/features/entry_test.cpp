@@ -17,6 +17,7 @@
 #include "layout/npc_huodong_andianUI.h"
 #include "layout/renwuyindao_shenweiyuUI.h"
 #include "layout/renwuyindao_yabiaoUI.h"
+#include "quest/Daily.h"
 #include "quest/TaskDataManager.h"
 #include "support/InGame.h"
 #include "support/Screen.h"
@@ -227,6 +228,12 @@ TEST_F(Ways, tellHowMuchOfTheDayIsLeft) {
   tap(*shown.but_other);
   EXPECT_EQ(ErrAlert::lastStr, "今日已用完");
   EXPECT_FALSE(HuiMangestAlert::Instance().isPopup());
+  // Whoever has it cleared has had his day there, though a server may say no more than that.
+  realm->on(100457, [](Guest& guest, SimpleMsg& m) { guest.reply(m); });
+  guest->push(800320, 1, tomb, 90);
+  EXPECT_TRUE(soon([&] { return shown.shijian->text() == "今天还剩2分钟"; }));
+  SendEvent(EventControl::one_key_shourengumu);
+  EXPECT_TRUE(soon([&] { return shown.shijian->text() == "今天还剩0分钟"; })) << shown.shijian->text();
 }
 
 // While he has good rest that was paid for, nobody asks him to pay, and the request is one that takes nothing.

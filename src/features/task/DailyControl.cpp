@@ -21,6 +21,7 @@ namespace {
 // Quests that this client makes of the counts.
 constexpr int liveness = 900000004, dungeons = 400000001, lampTower = 400000002, beastTomb = 400000003,
               escorts = 400000006;
+constexpr int tomb = 11800;  // whose quest is there while he may still go there today
 
 int entrustLevel() { return Definitions::getEntrust("level").i(); }
 int loopLevel() { return Definitions::getLoopAward("open_level").i(); }
@@ -42,9 +43,14 @@ class DailyControl : public BaseControl {
     pushMeagss(s_richang, on(this, [this] { send(101601, 1); }));
     forward(S_get_Loop, 100921);
     pushMeagss(shourengumu_date, on<&DailyControl::exchange>(this));
-    onReply(800320, on<&DailyControl::timesLeft>(this));
-    pushMeagss(one_key_shourengumu,
-               on(this, [this] { ask(100457).then(on<&DailyControl::followTomb>(this, true)); }));
+    onReply(800320, on([](SimpleMsg& m) {
+              for (int left = m.readCount(8); left > 0; --left) {
+                const int scene = m.readInt();
+                mayStay(scene, m.readInt());
+              }
+            }));
+    pushMeagss(staysTold, on<followTomb>());
+    pushMeagss(one_key_shourengumu, on(this, [this] { ask(100457).then(on([] { mayStay(tomb, 0); })); }));
     pushMeagss(S_FinishPrestigeTask, on(this, [this](int award, int kind) {
                  ask(102956, award, kind).then(on(this, [this] { send(102955); }));
                }));
@@ -58,7 +64,7 @@ class DailyControl : public BaseControl {
                  followCounts();
                }));
     pushMeagss(reachNpc, on<&Ahead::met>());
-    pushMeagss(midnight, on<&DailyControl::followTomb>(this, false));
+    pushMeagss(midnight, on<followTomb>());
     pushMeagss(zeroClear, on<&DailyControl::begin>(this));
   }
 
@@ -162,24 +168,20 @@ class DailyControl : public BaseControl {
       SendEvent(shourengunum, now);
     }));
   }
-  void timesLeft(SimpleMsg& m) {
-    constexpr int tomb = 11800;
+  static void mayStay(int scene, int seconds) {
     std::map<int, int> now = *Daily::stays;
-    for (int left = m.readCount(8); left > 0; --left) {
-      const int scene = m.readInt();
-      now[scene] = m.readInt();
-    }
+    now[scene] = seconds;
     Daily::stays.tell(now);
-    if (now.contains(tomb)) followTomb(now[tomb] <= 0);
   }
-  void followTomb(bool isSpent) {
-    tombIsSpent_ = isSpent;
+  static void followTomb() {
+    const auto left = Daily::stays->find(tomb);
+    const bool isSpent = left != Daily::stays->end() && left->second <= 0;
     TaskDataManager::upDateOtherTask(beastTomb, isSpent ? U_DEL : U_ADD);
   }
 
   // As quests: the points up to the next reward, and the escorts.
   void followCounts() {
-    followTomb(tombIsSpent_);
+    followTomb();
     countDungeons();
     Ahead::follow();
     if (!Daily::prestigeVO) return;
@@ -228,8 +230,6 @@ class DailyControl : public BaseControl {
     task.exeType = how;
     TaskDataManager::updateTask(task);
   }
-
-  bool tombIsSpent_ = false;  // for today
 };
 
 const Feature feature = Feature().data<DailyControl>();
