@@ -51,12 +51,7 @@ Escort::Escort() {
                const Thing* thing = ThingUtil::getThingById(id);
                if (thing && isOfGuild(*thing->data)) SendEvent(EventControl::withGuildCart);
              }));
-  pushMeagss(EventControl::withGuildCart, on(this, [this] {
-               HookDataControl::still();
-               following_ = along;
-               unseen_ = 0;
-               App::timer.doLoop(tickTime, on<&Escort::tick>(this));
-             }));
+  pushMeagss(EventControl::withGuildCart, on<&Escort::follow>(this, along));
   pushMeagss(EventControl::thingCame, on(this, [this](const Ref<ThingData>& who) {
                auto cart = dynamic_cast<const DartData*>(who.get());
                if (cart && cart->ownerId == UserData::getInstance().userId) came(*cart);
@@ -77,10 +72,13 @@ void Escort::rest() {
   if (current_) current_->following_ = none;
 }
 void Escort::start() {
-  if (!current_ || !led) return;
+  if (current_ && led) current_->follow(toCart);
+}
+void Escort::follow(Following how) {
   HookDataControl::still();
-  current_->following_ = toCart;
-  App::timer.doLoop(tickTime, on<&Escort::tick>(current_.get()));
+  following_ = how;
+  last_ = {}, unseen_ = 0;
+  App::timer.doLoop(tickTime, on<&Escort::tick>(this));
 }
 
 // What the server tells

@@ -5,9 +5,8 @@
 #include "game/BaseControl.h"
 
 namespace EventControl {
-inline constexpr Event<> dartGenSui{"dartGenSui"};  // the player wants to go on with his cart
-inline constexpr Event<> withGuildCart{
-    "withGuildCart"};  // or beside that of his guild, which another one leads
+// The player wants to go on with his cart; or beside that of his guild, which another one leads.
+inline constexpr Event<> dartGenSui{"dartGenSui"}, withGuildCart{"withGuildCart"};
 // How the escort stands has changed: it began, the cart was seen, it is over.
 inline constexpr Event<> renwuChargeDartData{"renwuChargeDartData"};
 inline constexpr Event<> guildCartArrived{"guildCartArrived"};
@@ -45,10 +44,12 @@ class Escort : public BaseControl {
   void came(const DartData& cart);
   void seen(SimpleMsg& m);
   void told(SimpleMsg& m);
+  enum Following { none, toCart, ahead, along };
+  void follow(Following how);
   void tick();
   void goAlong(Player& player);
 
-  enum { none, toCart, ahead, along } following_ = none;
+  Following following_ = none;
   Point last_;      // where he saw the cart that he goes along with
   int unseen_ = 0;  // looks for it since then
   Int64 met_;       // the last cart that came
