@@ -91,14 +91,14 @@ inline Told<PrestigeVo>& prestigeVO =
 // For how many seconds one may still be somewhere today, by scene; those where that is counted.
 inline Told<std::map<int, int>>& stays =
     GlobalVar::fresh(Told<std::map<int, int>>(EventControl::staysTold, Telling::today));
-// How he rests, as the server says: 0, 1, or 2 twice as well, until what he has paid for that is used up.
-inline int& rests = GlobalVar::fresh(0);
-// Battles that have given the own character the prize of the evening.
+// He rests twice as well, until what he has paid for that is used up.
+inline bool& restsWell = GlobalVar::fresh(false);
+// Battles and cells that have given the own character their prize.
 inline Told<std::set<int>>& paid =
     GlobalVar::fresh(Told<std::set<int>>(EventControl::upDateActivitybtn, Telling::today));
-inline void hasPaid(int battle) {
+inline void hasPaid(int scene) {
   std::set<int> all = *paid;
-  all.insert(battle);
+  all.insert(scene);
   paid.tell(all);
 }
 inline int& richangTimes = GlobalVar::fresh(1);  // how much of its reward the entrust is handed in for
