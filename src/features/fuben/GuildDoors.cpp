@@ -132,7 +132,7 @@ class GuildEnd : public hanghuishouwei_jieshuUI {
     const Value& award = guards ? Definitions::getLEAGUETAFABG()["attack"][std::max(result, 1)]
                                 : Definitions::getDuplicate(dungeon);
     label_1->setText(ErrorUtil::get(guards ? "guild.waves" : "guild.chief", result));
-    but_que->setLabel(ErrorUtil::get(isIn(dungeon) ? "guild.leave" : "guild.read"));
+    but_que->setLabel(ErrorUtil::get(isIn(dungeon) ? "fuben.leave" : "guild.read"));
     prizes->setArray(pays ? Items::fitting(award["award_item"], award["award_num"]) : Value::list());
   }
 };
