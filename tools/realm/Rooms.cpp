@@ -61,20 +61,16 @@ bool Rooms::goOn(Guest& guest, const Value& plan) {
   return true;
 }
 
-int Rooms::waveOf(Guest& guest) {
+const Rooms::Room& Rooms::roomOf(Guest& guest) const {
+  static const Room none;
   auto found = rooms_.find(Character(crowd_.realm, guest).data["room"].l());
-  return found == rooms_.end() ? 0 : int(found->second.wave);
+  return found == rooms_.end() ? none : found->second;
 }
-
-int Rooms::passed(Guest& guest) {
-  auto found = rooms_.find(Character(crowd_.realm, guest).data["room"].l());
-  return found == rooms_.end() ? 0 : found->second.passed;
-}
-
-int Rooms::secondsLeft(Guest& guest) {
-  auto found = rooms_.find(Character(crowd_.realm, guest).data["room"].l());
-  if (found == rooms_.end() || found->second.goesBack) return 0;
-  return int(std::max<int64_t>(found->second.ends - Clock::now() + 999, 0) / 1000);
+int Rooms::waveOf(Guest& guest) const { return int(roomOf(guest).wave); }
+int Rooms::passed(Guest& guest) const { return roomOf(guest).passed; }
+int Rooms::secondsLeft(Guest& guest) const {
+  const Room& room = roomOf(guest);
+  return room.goesBack ? 0 : int(std::max<int64_t>(room.ends - Clock::now() + 999, 0) / 1000);
 }
 
 int Rooms::left(Guest& guest, const std::function<bool(int model)>& counts) {
