@@ -28,7 +28,7 @@ void Realm::setClock(int64_t to) {
   SimpleCmd beat(999998);
   beat.head[2] = int32_t(now / 1000);
   for (const Ref<Guest>& guest : guests_)
-    if (guest->server == gate && guest->here()) guest->send(beat);
+    if (guest->here()) guest->send(beat);  // on each line, after what is still under way there
 }
 
 int64_t Realm::began() {
