@@ -51,7 +51,9 @@ Escort::Escort() {
                const Thing* thing = ThingUtil::getThingById(id);
                if (thing && isOfGuild(*thing->data)) SendEvent(EventControl::withGuildCart);
              }));
-  pushMeagss(EventControl::withGuildCart, on<&Escort::follow>(this, along));
+  pushMeagss(EventControl::withGuildCart, on(this, [this] {
+               follow(led ? toCart : along);  // he may be the one who leads it
+             }));
   pushMeagss(EventControl::thingCame, on(this, [this](const Ref<ThingData>& who) {
                auto cart = dynamic_cast<const DartData*>(who.get());
                if (cart && cart->ownerId == UserData::getInstance().userId) came(*cart);

@@ -481,6 +481,9 @@ TEST_F(Actors, theOwnCartIsFetchedAndLedAndWaitedFor) {
   SendEvent(EventControl::dartGenSui);
   EXPECT_FALSE(HookDataControl::hooking());
   EXPECT_TRUE(Escort::runs());
+  Escort::rest();
+  SendEvent(EventControl::withGuildCart);  // which follows him: nobody would move if he went behind it
+  EXPECT_TRUE(Escort::runs());
   hears(SimpleCmd(802202).write(0));  // it is there
   EXPECT_FALSE(Escort::cart());
   EXPECT_FALSE(Escort::runs());
