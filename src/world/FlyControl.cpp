@@ -53,6 +53,10 @@ int today(const Value& value) {
   return value.size() ? value[std::min(size_t(DateUtil::openday()), value.size() - 1)].i() : 0;
 }
 
+int ticket(const Value& post) {  // that is taken at the door; some only look at it
+  return post["panduan_type"].i() ? 0 : today(post["item_id"]);
+}
+
 void go(int id, int index, int item) {
   ThingSprite::current->player->route->departBy(SimpleCmd(100132, id, index, item)).quiet();
 }
@@ -96,7 +100,7 @@ int FlyControl::through(int id) {
 void FlyControl::leave(Handler<> out, Handler<> stays) {
   const int here = own().sceneId;
   const bool paid = std::ranges::any_of(Definitions::getPost(), [here](const Value& post) {
-    return post["item_id"].b() && std::ranges::count(post["scene"], Value(here));
+    return ticket(post) && std::ranges::count(post["scene"], Value(here));
   });
   if (!paid || Elites::isAway(Elites::chiefOf(here).thingId)) return out();
   MessageAlert::Instance().alertText(ErrorUtil::get("door.leave"),
@@ -113,7 +117,7 @@ void FlyControl::chuansong(int id, int index, int item) {
     return ErrAlert::Alert(ErrorUtil::get("door.power", power));
   if (int price = post["bindgold"].i(); price > 0 && id != darkHall && !MoneyUtil::haveBDyb(price)) return;
   if (int price = post["copper"].i(); price > 0 && !MoneyUtil::haveAllMoney(price)) return;
-  if (int needed = today(post["item_id"]); needed > 0 && !post["panduan_type"].i()) {
+  if (int needed = ticket(post); needed > 0) {
     int held = ItemDataManager::getItemCntByItemCid(needed), missing = today(post["item_num"]) - held;
     if (missing > 0) {
       if (!post["item_id"].isList()) offer(needed, held, missing, on([=] { go(id, index, item); }));
