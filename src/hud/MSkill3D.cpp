@@ -191,7 +191,8 @@ class MSkill3D : public UI3D {
   static Ref<Thing> beastBelow() {  // the hunt only looks around him
     const auto& all = ThingSprite::current->thingList();
     const auto found = std::ranges::find_if(all, [](const Ref<Thing>& thing) {
-      return thing->kind().beast && thing->pathPosition() == UserData::getInstance().currPoint;
+      return thing->kind().beast && thing->pathPosition() == UserData::getInstance().currPoint &&
+             !static_cast<const Animal&>(*thing).isDied();
     });
     return found == all.end() ? nullptr : *found;
   }
