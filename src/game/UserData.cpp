@@ -9,6 +9,7 @@
 #include "data/time/ServerClock.h"
 #include "game/GlobalVar.h"
 #include "net/ConnectionManager.h"
+#include "net/LocalValueUtil.h"
 #include "net/SceneLine.h"
 #include "net/ServerConfig.h"
 #include "net/SimpleMsg.h"
@@ -24,6 +25,10 @@ void UserData::setPk(int mode, int left) {
   pkEnds = Clock::now() + left * int64_t(1000);
 }
 int UserData::pkLeft() const { return int(std::max<int64_t>(0, (pkEnds - Clock::now() + 999) / 1000)); }
+
+std::string UserData::kept(const std::string& what) const {
+  return LocalValueUtil::own(what) + userId.toString();
+}
 
 void UserData::dispose() {
   data = make<PlayerData>();

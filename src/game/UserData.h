@@ -31,6 +31,8 @@ struct UserData {
     return !data->familyId.isZero() && (data->familyState == 0 || data->familyState == 1);
   }
 
+  // The key of a value that stays on the device for this character.
+  std::string kept(const std::string& what) const;
   void dispose();  // the return to the login screen
 };
 

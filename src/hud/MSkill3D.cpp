@@ -258,9 +258,7 @@ class MSkill3D : public UI3D {
   }
 
   // The thumb knows what lies there: it is the same at the next sign-in.
-  static std::string atHand() {
-    return LocalValueUtil::own("atHand") + UserData::getInstance().userId.toString();
-  }
+  static std::string atHand() { return UserData::getInstance().kept("atHand"); }
   void choose(int item) {
     LocalValueUtil::setValue(atHand(), item);
     show(item);

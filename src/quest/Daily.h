@@ -96,11 +96,8 @@ inline bool& restsWell = GlobalVar::fresh(false);
 // Battles and cells that have given the own character their prize.
 inline Told<std::set<int>>& paid =
     GlobalVar::fresh(Told<std::set<int>>(EventControl::upDateActivitybtn, Telling::today));
-inline void hasPaid(int scene) {
-  std::set<int> all = *paid;
-  all.insert(scene);
-  paid.tell(all);
-}
+void hasPaid(int scene);
+void recallPaid();  // what they have given him today, before he signed in
 inline int& richangTimes = GlobalVar::fresh(1);  // how much of its reward the entrust is handed in for
 inline int& isYabiaoExp = GlobalVar::fresh(0);   // what the escort that is handed in brings
 inline bool& isJiebiao =

@@ -350,6 +350,11 @@ TEST_F(Visitor, goesFromCellToCellWhileThePrisonIsOpen) {
   EXPECT_TRUE(sees("到点了")) << texts();
   talk(300, keeper);
   EXPECT_FALSE(seen("gives")) << "though he has had it today";
+  SendEvent(EventControl::restGame);
+  goOn();
+  ASSERT_TRUE(until([&] { return in(square); })) << texts();
+  talk(300, keeper);
+  EXPECT_FALSE(seen("gives")) << "nor after another sign-in";
 }
 
 // Each door leads somewhere, and from there one finds out again.

@@ -19,7 +19,7 @@ namespace {
 int reached() { return own().trangeLvl ? 1000 + own().trangeLvl : own().lvl; }
 
 // Up to which one this character has been shown what there is. Whoever is new here knows what he has.
-std::string key() { return LocalValueUtil::own("ahead") + UserData::getInstance().userId.toString(); }
+std::string key() { return UserData::getInstance().kept("ahead"); }
 int shown() {
   if (const Value told = LocalValueUtil::getValue(key()); told.i()) return told.i();
   LocalValueUtil::setValue(key(), reached());

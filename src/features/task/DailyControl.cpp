@@ -71,6 +71,7 @@ class DailyControl : public BaseControl {
  private:
   // The quests are there anew, and those of the day are not among them.
   void begin() {
+    Daily::recallPaid();
     send(102955);
     if (lvl() >= entrustLevel()) send(101601, 0);
     if (lvl() >= loopLevel()) send(100920);

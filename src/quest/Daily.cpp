@@ -1,0 +1,25 @@
+#include "quest/Daily.h"
+
+#include "data/time/DateUtil.h"
+#include "game/UserData.h"
+#include "net/LocalValueUtil.h"
+
+// The server tells of each once.
+static std::string kept() { return UserData::getInstance().kept("paid"); }
+
+void Daily::hasPaid(int scene) {
+  std::set<int> all = *paid;
+  all.insert(scene);
+  Value scenes = Value::list();
+  for (int one : all) scenes.push(one);
+  LocalValueUtil::setValue(kept(), Value::object({{"day", DateUtil::getSevertTime()}, {"scenes", scenes}}));
+  paid.tell(all);
+}
+
+void Daily::recallPaid() {
+  const Value before = LocalValueUtil::getValue(kept());
+  if (paid || before["day"].i() != DateUtil::getSevertTime()) return;
+  std::set<int> all;
+  for (const Value& scene : before["scenes"]) all.insert(scene.i());
+  paid.tell(all);
+}
