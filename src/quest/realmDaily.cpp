@@ -145,23 +145,26 @@ int takeLife(Ledger& quests, Guest& guest, SimpleMsg& m) {
 
 // Slips
 
-// What the captain wants hunted: something that one is a match for. The slips of a day are not equally
+// What the captain wants hunted next: something that one is a match for. The slips of a day are not equally
 // good.
-int slipOf(Ledger& quests) {
+int nextSlip(Character& me) {
   constexpr size_t choice = 2;
-  if (int now = quests.current(T_routine)) return now;
   const Value& rules = Definitions::getEntrust();
-  const int lvl = quests.me.data["lvl"].i();
-  const Value today = dailyOf(quests.me);
+  const int lvl = me.data["lvl"].i();
+  const Value today = dailyOf(me);
   if (lvl < rules["level"].i() || today["entrust"].i() >= rules["max_accept"].i() + today["more"].i())
     return 0;
   const auto fitting = slipsFor(lvl);
   if (fitting.empty()) return 0;
   size_t done = size_t(today["entrust"].i()), which = done % std::min(choice, fitting.size());
   const Value& stars = rules["stars"];
-  int id = fitting[which].second - (stars.size() ? bestSlip - stars[done % stars.size()].i() : 0);
-  quests.begin(id, false);
-  return id;
+  return fitting[which].second - (stars.size() ? bestSlip - stars[done % stars.size()].i() : 0);
+}
+int slipOf(Ledger& quests) {
+  if (int now = quests.current(T_routine)) return now;
+  const int next = nextSlip(quests.me);
+  if (next) quests.begin(next, false);
+  return next;
 }
 int entrust(Ledger& quests, Guest& guest, SimpleMsg& m) {
   m.readInt();  // whether he stands before the captain
@@ -209,13 +212,15 @@ int finishEntrust(Ledger& quests, Guest& guest, SimpleMsg& m) {
 
 // Errands
 
+int nextErrand(Character& me) {
+  const Value& rules = Definitions::getLoopAward();
+  const int done = dailyOf(me)["loop"].i(), lvl = me.data["lvl"].i();
+  return lvl < rules["open_level"].i() || done >= rules["day_count"].i() ? 0 : errandFor(lvl, done);
+}
 int errandOf(Ledger& quests) {
   if (int now = quests.current(T_loop)) return now;
-  const Value& rules = Definitions::getLoopAward();
-  const int done = dailyOf(quests.me)["loop"].i(), lvl = quests.me.data["lvl"].i();
-  if (lvl < rules["open_level"].i() || done >= rules["day_count"].i()) return 0;
-  const int next = errandFor(lvl, done);
-  quests.begin(next, false);
+  const int next = nextErrand(quests.me);
+  if (next) quests.begin(next, false);
   return next;
 }
 int giver() { return Definitions::getTask(Definitions::getLoopAward("task_id").i())["accept"]["talk"].i(); }
@@ -255,7 +260,16 @@ constexpr std::pair<int, int (*)(Ledger& quests, Guest& guest, SimpleMsg& m)> re
     {101602, payMore}, {101604, buyEntrusts}, {101606, finishEntrust},
     {100920, loop},    {100921, loopOf},      {100922, finishLoop}};
 
+// What somebody has not begun gives way to what is worth more to him at his level now.
+void rose(Character& me) {
+  Ledger quests(me.realm(), me.guest());
+  for (auto [kind, next] : {std::pair(T_routine, &nextSlip), {T_loop, &nextErrand}})
+    if (int now = quests.current(kind); now && quests.all()[now]["state"].i() <= ACCEPT && now != next(me))
+      quests.end(now);
+}
+
 void happened(Character& me, std::string_view deed, int what) {
+  if (deed == "level") rose(me);
   live(me, deed);
   Value today = dailyOf(me);
   for (auto [table, count] : {std::pair("t_routine", "entrust"), {"t_loop", "loop"}})  // one was handed in

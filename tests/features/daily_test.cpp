@@ -242,6 +242,22 @@ TEST_F(EveryDay, bringsWhatWasForgottenByLetter) {
   EXPECT_EQ(letter()["things"].size(), 4);
 }
 
+TEST_F(EveryDay, whatWaitsGrowsWithHimAndWhatHeHasBegunStays) {
+  constexpr int first = 40, later = 50;
+  auto grow = [this](int level) {
+    Character(*realm, *realm->player(me()["id"].l())).setLevel(level);
+    pass(3000);
+  };
+  auto from = [](int kind) { return now(kind) ? now(kind)->row()["accept"]["min_level"].i() : 0; };
+  const int errand = now(T_loop)->tID;
+  grow(first);
+  EXPECT_EQ(from(T_routine), 35);
+  EXPECT_NE(now(T_loop)->tID, errand);
+  accept(captain, T_routine);
+  grow(later);
+  EXPECT_EQ(from(T_routine), 35);
+}
+
 TEST_F(EveryDay, aTapBesideTheSheetAcceptsNothing) {
   UIopenManager::Open({.type = "npc_renwu",
                        .action = MenuParams::OPEN,
