@@ -222,9 +222,13 @@ Value Items::things(const Value& award) {
 
 std::string Items::gains(const Value& award) {
   std::string all;
-  for (const Value& item : fitting(award["award_item"], award["award_num"]))
-    if (item["cid"].i() <= lastPurse)
-      all += (all.empty() ? "" : "　") + Definitions::getItem(item["cid"]).name + " +" + item["count"].s();
+  int count = 0;
+  for (const Value& item : fitting(award["award_item"], award["award_num"])) {
+    if (item["cid"].i() > lastPurse) continue;
+    if (count) all += count % 2 ? "　" : "\n";
+    all += Definitions::getItem(item["cid"]).name + " +" + item["count"].s();
+    ++count;
+  }
   return all;
 }
 
