@@ -182,7 +182,8 @@ void AutoRoute::resume() {
   if (SceneState::away) return resumeIn(afterFight);
   if (!target_ || !sceneReady() || player_.isDied()) return;  // each of them ends in a scene that is ready
   if (waits()) return resumeIn(afterFight);
-  if (player_.isLeaving()) return resumeIn(soon);  // from where he comes out
+  // He comes out there, or is held until the server has said whether he has earned something.
+  if (player_.isLeaving() || own().hook) return resumeIn(soon);
   const int here = planned = own().sceneId;
   auto scenes = SceneKind::findMapPath(here, target_->sceneId);
   if (!scenes) return noWay();

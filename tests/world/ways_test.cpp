@@ -162,6 +162,16 @@ TEST_F(Actors, whoWantsSomebodyLeavesByNoExit) {
 }
 
 // He is about to arrive, or to step through a door, when he wants to go elsewhere.
+// The server holds him until it has said that he has earned nothing: a way leads on all the same.
+TEST_F(Actors, whoIsHeldForAMomentGoesOnHisWay) {
+  own.data->hook = 1;
+  SendEvent(EventControl::player_automove, AutoRouteVO{own.data->sceneId, 0, Point{95, 100}});
+  frames(30);
+  EXPECT_TRUE(player().route->running());
+  own.data->hook = 0;
+  EXPECT_TRUE(until([&] { return player().pathPosition().x == 95; }, 5));
+}
+
 TEST_F(Actors, aWayOutlivesTheEndOfTheOneBefore) {
   Definitions::addAll(*readJson(R"({"10100": {"exits": [{"id": 10200, "posX": 104, "posY": 100}]}})"),
                       "scene");
