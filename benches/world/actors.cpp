@@ -6,6 +6,7 @@
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
 #include "gpu/RecordingGpu.h"
+#include "platform/Worker.h"
 #include "support/bench.h"
 #include "ui/stage/App.h"
 #include "ui/stage/PackMgr.h"
@@ -20,30 +21,28 @@ namespace {
 
 constexpr int players = 200, beasts = 100, columns = 200, rows = 200;
 
-Bytes body() {
+// Each looks different: animations with the same pictures share their texture.
+Bytes body(int number) {
   Value frames = Value::list();
   for (int i = 0; i < 40; ++i)
     frames.push(Value::object(
         {{"x", i % 8 * 60}, {"y", i / 8 * 100}, {"w", 60}, {"h", 100}, {"n", std::to_string(i / 8)}}));
-  Bytes texture = ATFDecoder::write({ATFDecoder::Kind::dxt5,
-                                     false,
-                                     512,
-                                     512,
-                                     {Bytes(ATFDecoder::levelSize(ATFDecoder::Kind::dxt5, 512, 512))}});
+  Bytes pixels(ATFDecoder::levelSize(ATFDecoder::Kind::dxt5, 512, 512));
+  std::memcpy(pixels.data(), &number, sizeof number);
+  Bytes texture = ATFDecoder::write({ATFDecoder::Kind::dxt5, false, 512, 512, {pixels}});
   return ReadObj::writeOBJ(
       Value::object({{"info", Value::object({{"w", 60}, {"h", 100}, {"tex", texture}})}, {"ts", frames}}));
 }
 
 struct Crowd {
   Crowd() {
-    static const Bytes file = body();
     GlobalVar::engine = engine;
     App::init(*engine->newui2);
     App::resize(1024, 576);
     for (const char* skin : {"xiaokuang", "xiaohong", "xiaohuang"})
       PackMgr::addBMD(std::string("png.comp.") + skin, {2, 2, Bytes(2 * 2 * 4)});
-    Engine3D::io.fetch = [](const std::string&, IO::Fetched done) {
-      Result<Bytes> found = file;
+    Engine3D::io.fetch = [number = 0](const std::string&, IO::Fetched done) mutable {
+      Result<Bytes> found = body(++number);
       done(found);
     };
     ByteWriter grid(true);
@@ -69,7 +68,7 @@ struct Crowd {
       data->cid = std::to_string(500 + i % 6);
       add(data);
     }
-    for (int i = 0; i < 60; ++i) frame();
+    for (int i = 0; i < 60; ++i) frame(), Worker::wait();
   }
   ~Crowd() {
     scene = nullptr;
