@@ -61,9 +61,11 @@ struct Screen {
   static Bytes shipped(const std::string& file) {
     return NRTUtils::readByte(NRTUtils::appDirResolvePath(file)).value_or(Bytes());
   }
-  static void useFolders() {
-    static const std::string storage = testing::TempDir() + "screen" + std::to_string(getpid()) + "/";
-    [[maybe_unused]] static const int leaves = std::atexit([] { std::filesystem::remove_all(storage); });
+  static void useFolders() {  // what one test keeps on the device, no other one finds
+    static const std::string all = testing::TempDir() + "screen" + std::to_string(getpid()) + "/";
+    [[maybe_unused]] static const int leaves = std::atexit([] { std::filesystem::remove_all(all); });
+    static int devices = 0;
+    const std::string storage = all + std::to_string(++devices) + "/";
     NRTUtils::setFolders(std::filesystem::read_symlink("/proc/self/exe").parent_path().string() + "/app/",
                          storage, "1");
   }
