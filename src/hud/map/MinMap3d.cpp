@@ -17,6 +17,7 @@
 #include "ui/stage/App.h"
 #include "world/map/MapSprite.h"
 #include "world/map/MapUtil.h"
+#include "world/map/SceneKind.h"
 
 namespace {
 
@@ -78,6 +79,10 @@ class MinMap3d : public UI3D {
     shown_ = {-1, -1};
     follow();
     showOthers();
+    if (std::exchange(scene_, scene) != scene && !SceneKind::isNoPKditu(scene)) {
+      told_ = false;  // that people fight there is told anyway
+      App::timer.doOnce(soon, on<&MinMap3d::tellOfSafety>(this));
+    }
     upDateInfo();
   }
 
@@ -170,6 +175,7 @@ class MinMap3d : public UI3D {
   std::vector<Ref<UIImage>> dots_;
   Point shown_{-1, -1};  // where the own character was when the picture was last moved
   std::optional<bool> safe_, told_;
+  int scene_ = 0;
   bool asked_ = false;  // how full the battery is; not every phone answers
 };
 const Feature feature = Feature().hud<MinMap3d>();
