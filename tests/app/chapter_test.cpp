@@ -99,6 +99,12 @@ struct Chapter : Person {
     UIopenManager::closeAll();
     return true;
   }
+  void carries(int boots) {
+    Value items = Value::list();
+    for (int i = 1; i <= boots; ++i)
+      items.push(Value::object({{"seq", 20000 + i}, {"cid", 102701001}, {"count", 1}}));
+    realm->newcomer.set("items", items);
+  }
   static UIClip* shownHand() {
     for (auto& child : App::main->children())
       if (auto* clip = dynamic_cast<UIClip*>(child.get()); clip && clip->skin() == "png.comp.clip_zhiyin")
@@ -248,13 +254,9 @@ TEST_F(Chapter, theHandLeadsToWhatIsToBeWorn) {
 
 // No tap beside the talk would end it. What makes room is shown to him once.
 TEST_F(Chapter, aFullBagLeadsToTheBag) {
-  constexpr int cells = 35, boots = 102701001;
   born(12, 10300, 28, 29);
   realm->newcomer.set("quests", *readJson(R"({"100000012": {"state": 4, "value": 6}})"));
-  Value items = Value::list();
-  for (int i = 1; i <= cells; ++i)
-    items.push(Value::object({{"seq", 20000 + i}, {"cid", boots}, {"count", 1}}));
-  realm->newcomer.set("items", items);
+  carries(35);
   Person::signIn();
   tap("but_send");
   EXPECT_TRUE(until([] { return UIopenManager::isOpen("beibao"); })) << texts();
@@ -262,6 +264,15 @@ TEST_F(Chapter, aFullBagLeadsToTheBag) {
   EXPECT_TRUE(until([] { return shownHand() && shownHand()->visible(); }));
   tap("btn_huishou");
   EXPECT_FALSE(shownHand());
+}
+
+TEST_F(Chapter, aBagWithTooLittleRoomLeadsThereToo) {
+  born(13, 10100, 48, 16);
+  realm->newcomer.set("quests", *readJson(R"({"100000013": {"state": 4, "value": 3}})"));
+  carries(33);  // and is to have three rings
+  Person::signIn();
+  tap("but_send");
+  EXPECT_TRUE(until([] { return UIopenManager::isOpen("beibao"); })) << texts();
 }
 
 // Both chapters, with nothing but what the way brings. Where a quest waits for a level the tracker leads him
