@@ -85,7 +85,12 @@ class MobileSkillView : public jinengUI {
 
  private:
   void appeared() override {
+    const std::vector<Ref<SkillVO>> all = inOrder();
+    const auto fresh = std::ranges::find_if(
+        all, [](const auto& skill) { return isListed(*skill) && Study(*skill).ready(); });
+    if (fresh != all.end()) selected_ = (*fresh)->id;  // he has read that he can learn it
     pane_->open(ofClass);
+    if (fresh != all.end()) list_xz->scrollTo(list_xz->selectedIndex());
     turn(std::exchange(iskuaijie, false));
   }
   // The slots are for the skills of the class.
@@ -104,9 +109,7 @@ class MobileSkillView : public jinengUI {
   void showSkills() {
     Value rows = Value::list();
     int chosen = 0;
-    std::vector<Ref<SkillVO>> all = Skills::all();
-    std::ranges::stable_sort(all, {}, [](auto& skill) { return skill->use_lvl; });
-    if (kinds->selectedIndex() == ofTreasures) all = treasures();
+    const auto all = kinds->selectedIndex() == ofTreasures ? treasures() : inOrder();
     for (auto& skill : all) {
       if (kinds->selectedIndex() == ofClass && !isListed(*skill)) continue;
       if (plainOf(skill->id) == plainOf(selected_)) chosen = int(rows.size());
@@ -119,6 +122,11 @@ class MobileSkillView : public jinengUI {
     describe();
   }
 
+  static std::vector<Ref<SkillVO>> inOrder() {
+    std::vector<Ref<SkillVO>> all = Skills::all();
+    std::ranges::stable_sort(all, {}, [](auto& skill) { return skill->use_lvl; });
+    return all;
+  }
   static Value rowOf(const SkillVO& skill) {
     const bool known = skill.lvl() > 0, news = known ? NextLevel(skill).ready() : Study(skill).ready();
     const char* missing = ZhenBao::isZhenbao(skill.id) ? "skill.notWorn" : "skill.notLearnt";
