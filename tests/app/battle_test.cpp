@@ -242,7 +242,7 @@ TEST_F(Person, findsTheHeartOfTheMaze) {
   int wrong = 0;
   for (int yard = first; yard < heart; ++yard) {
     int door = 0;
-    while (door < doors && !takes(door)) ++door, ++wrong;
+    for (; door < doors && !takes(door); ++door, ++wrong) EXPECT_TRUE(sees("又回来了"));
     ASSERT_EQ(me["scene"].i(), yard + 1);
   }
   EXPECT_GT(wrong, 0);

@@ -6,6 +6,7 @@
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
+#include "net/WorldMsg.h"
 #include "people/Match.h"
 #include "quest/Daily.h"
 #include "world/actor/ThingSprite.h"
@@ -38,14 +39,18 @@ class BattlefieldControl : public BaseControl {
                }));
     pushMeagss(zhenying_exit, on(this, [this] { ask(102205); }));
     // Its server may tell of it before the way there is over.
-    pushMeagss(EventControl::minmapChangeid, on(this, [this](int scene) {
+    pushMeagss(EventControl::minmapChangeid, on([](int scene) {
                  if (Battlefield::now().scene != scene) Battlefield::now() = {};
-                 if (std::exchange(yard_, 0) == scene) ErrAlert::Alert(ErrorUtil::get("maze.again"));
                }));
     // Whoever is far from a lamp is told that it went out, or is not.
     pushMeagss(EventControl::thingDied, on([](const Ref<ThingData>& what) { wentOut(what->cid); }));
     onMessage(801106, on([](SimpleMsg& m) { wentOut(std::to_string(m.readInt())); }));
-    onReply(502211, on(this, [this] { yard_ = own().sceneId; }));  // through a door of the maze
+    // A door of the maze may lead into the same yard, for which nothing is loaded.
+    onReply(502211, on(this, [this] { yard_ = own().sceneId; }));
+    onMessage(500102, on(this, [this](SimpleMsg& m) {
+                if (m.ok() && std::exchange(yard_, 0) == SceneChangeMsg(m).sceneId)
+                  ErrAlert::AlertCode("maze.again");
+              }));
     onMessage(801105, on<&BattlefieldControl::standingTold>(this));
     onMessage(801103, on<&BattlefieldControl::bestTold>(this));
     onReply(801104, on([](SimpleMsg&) {
