@@ -48,6 +48,8 @@ class Battles : public Counted {
       battle = nullptr;
     if (rules->second.once && isDone(me.data, id, battle.get())) return Refusal::noMoreToday;
     if (!battle) running_.push_back(battle = make<Battle>(realm_, *crowd_, rules->second));
+    // Since he left as the last player nobody has counted who stands.
+    if (battle->phase == Battle::fighting && battle->rules.thinned) battle->rules.thinned(*battle);
     add(*battle, me.data);
     crowd_->rooms.join(guest, *battle->field, battle->fighters.back().side);
     return 0;

@@ -130,6 +130,10 @@ struct Chest {
   static void thinned(Battle& battle) {
     if (battle.holder && !holder(battle)) battle.holder = 0, begins(battle);
   }
+  static void told(Battle& battle, Guest& guest) {
+    if (const Battle::Fighter* one = holder(battle))
+      battle.realm.notice(Character(battle.realm, guest).data["id"].l(), carried, one->name);
+  }
   static void fell(Battle& battle, const Value& dead, const Value& by) {
     bool broken = !battle.find(dead["id"].l());
     if (broken || battle.holder == dead["id"].l()) passes(battle, by["id"].l());
@@ -169,5 +173,6 @@ const Rules contestRules([](Realm&, const Ref<Crowd>&) {
           .begins = Chest::begins,
           .thinned = Chest::thinned,
           .fell = Chest::fell,
+          .told = Chest::told,
           .over = Chest::over});
 });
