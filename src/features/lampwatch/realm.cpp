@@ -74,7 +74,7 @@ Value planOf(int dungeon, int level, bool waits) {
   return Value::object({{"scene", dungeon + 1},
                         {"x", place["x"]},
                         {"y", place["y"]},
-                        {"seconds", waits ? place["limit"]["use_time"] : Value()},  // from the door on
+                        {"seconds", place["limit"]["use_time"]},  // to make ready, and once more to watch
                         {"waits", waits},
                         {"every", apart},
                         {"tells", Value::list({801002})},
@@ -121,7 +121,7 @@ class Lampwatch : public Counted {
         yard.lamps.emplace_back();
         light(guest, yard.lamps.back(), place["up_monster"][0].i() - 1, place["mon_pos"]);
       }
-    guest.push(801014, crowd_->rooms.left(guest), 0, crowd_->rooms.secondsLeft(guest), 0);
+    tellTime(guest);
     if (yard.begun) guest.push(801002, crowd_->rooms.waveOf(guest));
     tell(guest, watch);
   }
@@ -160,6 +160,8 @@ class Lampwatch : public Counted {
     yard.begun = true;
     count(me, watch);
     guest.reply(m);
+    for (const Ref<Guest>& one : realm_.players())
+      if (Character(realm_, *one).data["room"].l() == me.data["room"].l()) tellTime(*one);
     return 0;
   }
   int raise(Character& me, Guest& guest, SimpleMsg& m) {
@@ -230,6 +232,9 @@ class Lampwatch : public Counted {
   }
 
  private:
+  void tellTime(Guest& guest) {
+    guest.push(801014, crowd_->rooms.left(guest), 0, crowd_->rooms.secondsLeft(guest), 0);
+  }
   Vigil& vigilOf(const Character& me) { return vigils_[me.data["id"].l()]; }
   Yard& yardOf(const Character& me) { return yards_[me.data["room"].l()]; }
   static void count(Character& me, Vigil& watch) {
