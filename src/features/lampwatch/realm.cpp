@@ -6,11 +6,13 @@
 #include "base/Text.h"
 #include "data/table/Tables.h"
 #include "realm/Dungeons.h"
+#include "realm/News.h"
 #include "realm/Refusal.h"
 #include "realm/Requests.h"
 
 namespace {
 
+const News timeIsOver{399};
 constexpr int top = 5;
 // The smaller one has its own waves, and stands otherwise where the other does.
 const Value& table(int dungeon, std::string_view part) {
@@ -141,10 +143,15 @@ class Lampwatch : public Counted {
 
   void over(Guest& guest) {
     Character me(realm_, guest);
+    if (!yardOf(me).begun) {  // there was nothing to watch
+      const int scene = me.data["scene"].i();
+      crowd_->rooms.goBack(guest);
+      return realm_.notice(me.data["id"].l(), timeIsOver, scene);
+    }
     const Vigil& watch = vigilOf(me);
     int gained = experienceOf(watch), whole = thieves(watch.dungeon);
     if (watch.dungeon == lampPractice) {
-      if (yardOf(me).begun) realm_.did(guest, "dungeon", lampPractice);  // however it went
+      realm_.did(guest, "dungeon", lampPractice);  // however it went
     } else if (watch.beaten * 2 > whole)
       realm_.did(guest, "defence");
     guest.push(801016, watch.beaten, gained, table(watch.dungeon, "other")["maxExp"].i() - gained);
