@@ -73,6 +73,10 @@ class Battles : public Counted {
   static int seatsOf(const Battle& battle) {
     return battle.rules.seats * std::max(int(battle.rules.doors.size()), 1);
   }
+  static bool isAlone(const Battle& battle) {  // nobody is left to fight against
+    const bool sides = battle.rules.doors.size() > 1;
+    return sides ? !battle.standing(1) || !battle.standing(2) : battle.standing() <= 1;
+  }
   static int smallest(const Battle& battle) {
     int sides = int(battle.rules.doors.size()), best = 0, least = 0;
     if (sides < 2) return 0;
@@ -149,13 +153,16 @@ class Battles : public Counted {
       }
       const int stand = battle.standing();
       if (std::exchange(battle.stood, stand) != stand && battle.rules.thinned) battle.rules.thinned(battle);
-      const bool sides = battle.rules.doors.size() > 1;
-      if (!battle.rules.away && (sides ? !battle.standing(1) || !battle.standing(2) : stand <= 1))
-        battle.end();
+      if (!battle.rules.away && isAlone(battle)) battle.end();
     }
     if (Clock::now() < battle.until) return;
     switch (battle.phase) {
       case Battle::waiting:
+        if (isAlone(battle)) {  // all who could come fight elsewhere
+          battle.until = Clock::now() + battle.rules.waits * second;
+          for (const Ref<Guest>& guest : crowd_->rooms.playersIn(*battle.field)) battle.tellState(*guest);
+          break;
+        }
         battle.phase = Battle::fighting;
         battle.until = Clock::now() + battle.rules.lasts * second;
         battle.field->fights = true;
