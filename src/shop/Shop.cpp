@@ -135,7 +135,7 @@ class ShopControl : public BaseControl {
       if (!good.npcid && good.MoneyType == MoneyUtil::Yuanbao)
         TDUtil::onPurchase(std::to_string(good.cid()), good.conts, good.money);
       if (ShopVo* now = told(good); now && now->cnt > 0) now->cnt = std::max(0, now->cnt - good.conts);
-      if (good.npcid && button)  // else it was bought without him, as potions are
+      if (good.npcid)
         ErrAlert::Alert(
             ErrorUtil::get("shop.bought", ErrorUtil::get(bought), good.name, good.conts,
                            MoneyUtil::getMoneyStr(int64_t(good.money) * good.conts, good.MoneyType)));

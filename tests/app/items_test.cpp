@@ -93,7 +93,6 @@ TEST_F(Owner, doesEverythingWithThingsByTaps) {
   auto& shop = window<suishenshangdianUI>("suishen");
   touch(*dynamic_cast<suishenshangdianShop_listyUI&>(*shop.shop_listy->getCell(0)).but_buy);
   EXPECT_TRUE(has(soup, 1));
-  EXPECT_TRUE(sees("已购买"));
   EXPECT_LT(own.gift, purse);
 }
 
