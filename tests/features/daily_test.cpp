@@ -402,8 +402,8 @@ TEST_F(EveryDay, placesAreFollowedWhileTheyAreOpen) {
   Definitions::addAll(*readJson(R"json({"400000002": {"name": "台"}, "400000003": {"name": "冢"}})json"),
                       "t_client");
   Definitions::addAll(*readJson(R"({"20900": {"times": 1}})"), "duplicate");
-  int done = 0, reward = 0;
-  realm->on(102106, [&](Guest& guest, SimpleMsg& m) { guest.reply(m, 1, 20900, done, reward, 0); });
+  static int done, reward;  // somebody may still ask when this is over
+  realm->on(102106, [](Guest& guest, SimpleMsg& m) { guest.reply(m, 1, 20900, done, reward, 0); });
   auto state = [&](int runs, int waits) {
     done = runs, reward = waits;
     SendEvent(EventControl::zeroClear);
