@@ -4,11 +4,13 @@
 
 #include "base/Clock.h"
 #include "base/Loop.h"
+#include "realm/News.h"
 #include "realm/Refusal.h"
 
 namespace {
 
 constexpr size_t places = 5;
+const News declined{388}, joined{389};
 
 // People who stroll join whoever invites them, walk along and fight beside him. On a lively realm they also
 // invite players now and then, and leave again.
@@ -95,7 +97,10 @@ class Teams : public Counted {
     join(joins, with);
     return 0;
   }
-  void decline(int64_t me, int64_t who) { invited_.erase({who, me}); }
+  void decline(int64_t me, int64_t who) {
+    if (!invited_.erase({who, me}) || (of(me) && of(me) == of(who))) return;  // both had asked
+    realm_.notice(who, declined, Character::nameOf(role(me)));
+  }
   void dismiss(int64_t me, int64_t who) { applied_.erase({who, me}); }
   void list(int64_t me, SimpleCmd& to) const {
     std::vector<Value> all;
@@ -160,6 +165,7 @@ class Teams : public Counted {
       if (Guest* guest = realm_.player(id)) realm_.did(*guest, "team");
     seen_[who] = Clock::now();
     tell(team, who);
+    realm_.notice(who, joined, Character::nameOf(role(team.all[0])));
     settle(team);
   }
   void tell(const Team& team, int64_t who) {
