@@ -23,6 +23,10 @@ void leave(FriendVO::Priority kind, Int64 id) {
   std::erase_if(lists[kind], [id](const FriendVO& one) { return one.id == id; });
 }
 
+void tell(const char* text, const FriendVO& who) {
+  SystemMagess::push(ErrorUtil::get(text, escapeMarkup(who.name.shown())));
+}
+
 FriendVO read(SimpleMsg& m, FriendVO::Priority kind) {
   FriendVO one{.id = m.readInt64()};
   one.name.set(m.readStr());
@@ -105,7 +109,10 @@ void FriendDataControl::listed(FriendVO::Priority kind, SimpleMsg& m) {
   if (kind == FriendVO::friends)
     for (const FriendVO& one : list) leave(FriendVO::blocked, one.id);
   sort(list);
-  lists[kind] = std::move(list);
+  std::swap(lists[kind], list);
+  if (kind != FriendVO::friends)  // of those the server tells by itself
+    for (const FriendVO& one : list)
+      if (!holds(kind, one.id)) tell(kind == FriendVO::blocked ? "people.heard" : "people.forgiven", one);
   SendEvent(friendupdate);
 }
 
@@ -120,6 +127,7 @@ void FriendDataControl::blocked(SimpleMsg& m) {
   FriendVO one = read(m, FriendVO::blocked);
   if (isBlocked(one.id)) return;
   leave(FriendVO::friends, one.id);
+  tell("people.unheard", one);
   lists[FriendVO::blocked].push_back(std::move(one));
   sort(lists[FriendVO::blocked]);
   SendEvent(friendupdate);

@@ -86,7 +86,13 @@ class Friends : public Counted {
   }
   void forget(Guest& guest, const char* list, int64_t id) {
     Value me = Character(realm_, guest).data;
-    list == friends ? part(me, person(id)) : remove(me, list, id);
+    if (list == friends) {
+      const Value other = person(id);
+      part(me, other);
+      if (!other.none()) tell(me["id"].l(), ended, other);
+    } else {
+      remove(me, list, id);
+    }
     tellAll(guest);
   }
 
