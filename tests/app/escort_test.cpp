@@ -3,6 +3,7 @@
 #include "format/Json.h"
 #include "game/Request.h"
 #include "game/SystemMagess.h"
+#include "game/MessageAlert.h"
 #include "game/UserData.h"
 #include "quest/TaskDataManager.h"
 #include "realm/Crowd.h"
@@ -66,7 +67,7 @@ TEST_F(Person, aCartFullOfOilReachesTheShop) {
 }
 
 TEST_F(Person, standsStillWhenHisCartIsRobbed) {
-  constexpr int valley = 10200, robbed = 2, far = 20;
+  constexpr int valley = 10200, robbed = 2, attacked = 3, far = 20;
   born(66, 10300, 33, 6);
   realm->setClock(202612241501);
   const int64_t me = signIn()["id"].l();
@@ -74,8 +75,11 @@ TEST_F(Person, standsStillWhenHisCartIsRobbed) {
   tap("but_lingqu");
   auto walks = [] { return ThingSprite::current->player->pendingPath().size() > far; };
   ASSERT_TRUE(until([&] { return in(valley) && Escort::runs() && walks(); })) << texts();
+  realm->player(me)->push(802202, attacked, "云浅雪", 1);
+  EXPECT_TRUE(until([] { return MessageAlert::Instance().isPopup(); })) << texts();
   realm->player(me)->push(802202, robbed, "云浅雪");
   ASSERT_TRUE(until([] { return !Escort::cart(); }));
+  EXPECT_FALSE(MessageAlert::Instance().isPopup()) << "warns of a robber who has it already";
   frames(30);  // the step that he is in
   const Point there = UserData::getInstance().currPoint;
   frames(100);
