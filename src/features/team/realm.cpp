@@ -98,10 +98,11 @@ class Teams : public Counted {
     return 0;
   }
   void decline(int64_t me, int64_t who) {
-    if (!invited_.erase({who, me}) || (of(me) && of(me) == of(who))) return;  // both had asked
-    realm_.notice(who, declined, Character::nameOf(role(me)));
+    if (invited_.erase({who, me})) refuse(me, who);
   }
-  void dismiss(int64_t me, int64_t who) { applied_.erase({who, me}); }
+  void dismiss(int64_t me, int64_t who) {
+    if (applied_.erase({who, me})) refuse(me, who);
+  }
   void list(int64_t me, SimpleCmd& to) const {
     std::vector<Value> all;
     for (auto [who, leader] : applied_)
@@ -139,6 +140,10 @@ class Teams : public Counted {
   bool strolls(int64_t id) const { return role(id).has("kind"); }
   bool here(int64_t id) const { return strolls(id) || realm_.player(id); }
 
+  void refuse(int64_t me, int64_t who) {
+    if (of(me) && of(me) == of(who)) return;  // both had asked
+    realm_.notice(who, declined, Character::nameOf(role(me)));
+  }
   int canJoin(int64_t who, int64_t with) {
     Team* team = of(with);
     return !here(who) || !here(with) || who == with ? Refusal::notHere
