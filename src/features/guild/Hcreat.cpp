@@ -219,8 +219,9 @@ class Joined : public BaseControl {
                  if (!std::exchange(guild_, {}).isZero()) tellLoss();
                }));
     pushMeagss(serverNotice, on([](int notice, const Value&) {
-                 constexpr int came = 396, went = 397;
+                 constexpr int came = 396, went = 397, refused = 387;
                  if (notice == came || notice == went) SendEvent(r_members);
+                 if (notice == refused) SendEvent(r_jionhc);  // he may apply again
                }));
     pushMeagss(r_myfamilyinfo, on(this, [this] {
                  constexpr int joined = 180808;

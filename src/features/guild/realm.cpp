@@ -14,7 +14,7 @@
 
 namespace {
 
-const News joined{396}, gone{397};
+const News joined{396}, gone{397}, declined{387};
 
 constexpr const char* wanderers = R"([
   {"id": 950031, "name": "阿照", "faction": 3, "gender": 2, "lvl": 26, "power": 22400},
@@ -71,11 +71,17 @@ class Guilds : public GuildRecords {
     drop(guild["wants"], who);
     Value role = person(one);
     if (yes && !find(all(), role["guild"].l()).none()) return Refusal::tooLate;
-    if (yes) join(guild, role, member);
+    yes ? join(guild, role, member) : refuse(guild, role);
     return 0;
   }
 
-  int refuseAll(Guest& guest) { return set(guest, "wants", Value::list()); }
+  int refuseAll(Guest& guest) {
+    const Value guild = of(guest), wanted = guild["wants"];
+    const int code = set(guest, "wants", Value::list());
+    if (!code)
+      for (const Value& one : wanted) refuse(guild, person(one));
+    return code;
+  }
 
   // Posts
   int appoint(Guest& guest, int64_t who, int code) {
@@ -230,6 +236,9 @@ class Guilds : public GuildRecords {
     for (const Value& other : all()) drop(other["wants"], who);
     note(guild, role["name"].s() + (post == leader ? " 创建了行会" : " 加入了行会"));
     belong(role, guild);
+  }
+  void refuse(const Value& guild, const Value& role) {
+    realm_.notice(role["id"].l(), declined, Character::nameOf(guild));
   }
   void goes(const Value& guild, int64_t who) {
     const std::string name = Character::nameOf(person(find(guild["people"], who)));
