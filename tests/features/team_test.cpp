@@ -1,5 +1,6 @@
 #include "people/Team.h"
 #include "format/Json.h"
+#include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/Playing.h"
 #include "game/UserData.h"
@@ -123,6 +124,21 @@ TEST_F(Teams, aLeaderChoosesInTheWindowWhomItIsAbout) {
   tap(*window.btn_tuichuduiwu);
   ASSERT_TRUE(has(0));
   EXPECT_EQ(window.mine->selectedIndex(), 1);
+}
+
+// Both have asked, and both agree at once: he is in by then.
+TEST_F(Teams, nobodyReadsThatHeCannotHaveWhomHeHas) {
+  SendEvent(s_create_team);
+  ASSERT_TRUE(has(1));
+  SendEvent(s_addfriend_name, "云浅雪");
+  ASSERT_TRUE(soon([] { return !FriendDataControl::getAllData()[FriendVO::friends].empty(); }));
+  const Int64 her = FriendDataControl::getAllData()[FriendVO::friends][0].id;
+  SendEvent(s_yaoq_team, her);
+  ASSERT_TRUE(has(2));
+  ErrAlert::lastStr = "";
+  SendEvent(tong_team, her, 0);
+  soon([] { return !ErrAlert::lastStr.empty(); });
+  EXPECT_EQ(ErrAlert::lastStr, "");
 }
 
 // By the player's setting he joins, is asked, or does not join. Who joined is not asked any more.

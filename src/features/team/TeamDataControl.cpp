@@ -54,7 +54,11 @@ class TeamDataControl : public BaseControl {
           SendEvent(team_invited, who);
         }));
       }));
-    wish(tong_team, 100508);
+    pushMeagss(tong_team, on(this, [this](Int64 who, int how) {
+                 want(100508, who, how).orElse(on([who](int code) {
+                   if (!contains(who)) tellWhy(code);  // else both had asked, and the other one was first
+                 }));
+               }));
     pushMeagss(jujue_team, on(this, [this](Int64 id) {
                  ask(100511, id).then(on([](SimpleMsg&) { SendEvent(s_team_shenqing); }));
                }));
@@ -97,10 +101,11 @@ class TeamDataControl : public BaseControl {
  private:
   template <class... Fields>
   Request& want(int id, const Fields&... fields) {
+    return ask(id, fields...).quiet().orElse(on<tellWhy>());
+  }
+  static void tellWhy(int code) {
     constexpr int knows = -1905;  // the player has been told
-    return ask(id, fields...).quiet().orElse(on([](int code) {
-      if (code && code != knows) ErrAlert::AlertCode(code);
-    }));
+    if (code && code != knows) ErrAlert::AlertCode(code);
   }
   template <class... Args>
   void wish(const Event<Args...>& event, int id) {
