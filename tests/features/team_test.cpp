@@ -11,6 +11,7 @@
 #include "layout/zudui_yaoqingUI.h"
 #include "net/Setting.h"
 #include "people/Friends.h"
+#include "realm/Refusal.h"
 #include "support/Neighbour.h"
 #include "support/Partner.h"
 #include "support/Screen.h"
@@ -135,6 +136,7 @@ TEST_F(Teams, nobodyReadsThatHeCannotHaveWhomHeHas) {
   const Int64 her = FriendDataControl::getAllData()[FriendVO::friends][0].id;
   SendEvent(s_yaoq_team, her);
   ASSERT_TRUE(has(2));
+  realm->on(100508, [](Guest& guest, SimpleMsg& m) { guest.refuse(m, Refusal::inTeam); });
   ErrAlert::lastStr = "";
   SendEvent(tong_team, her, 0);
   soon([] { return !ErrAlert::lastStr.empty(); });
