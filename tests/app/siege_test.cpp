@@ -15,9 +15,9 @@ constexpr int field = 42002, seal = 906000001, city = 10800, lion = 906000002;
 
 struct Besieger : Company {
   using Company::Company;
-  void fight() {
+  void fight(int whom = 0) {
     ASSERT_TRUE(patiently([] { return HookDataControl::current != nullptr; }));
-    HookDataControl::current->startHook(seal);
+    HookDataControl::current->startHook(whom);
   }
   void goIn() { SendEvent(EventControl::player_automove, AutoRouteVO{city, 0, Point{27, 4}}); }
   void belong(int guild) {
@@ -33,7 +33,7 @@ TEST(Besieger2, DISABLED_guest) {
     using Besieger::Besieger;
     void TestBody() override {
       enter("xiaoman");
-      fight();
+      fight(seal);
       patiently([] { return false; });
     }
   } other(Partner::url());
@@ -53,7 +53,7 @@ TEST(Besieger2, DISABLED_late) {
 }
 
 TEST_F(Besieger, twoGuildsTakeTheSealFromEachOther) {
-  born(66, field, 27, 27);
+  born(66, field, 27, 7);  // behind the gate, from where nobody sees it
   realm->newcomer.set("life", 10'000'000);  // each could do it alone
   realm->newcomer.set("blow", Value::list({300'000, 300'000}));
   auto guild = [](int id) {
