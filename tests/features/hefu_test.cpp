@@ -171,6 +171,11 @@ TEST_F(Merged, theWayToASiegeOpensOnItsDay) {
   EXPECT_EQ(scene, 0);
   tap(*open<hefu_siegeUI>(today).but_cz);
   EXPECT_EQ(scene, 10600);
+
+  scene = 0;  // nobody waits there any more
+  isOn(20261224, 2130);
+  tap(*open<hefu_siegeUI>(today).but_cz);
+  EXPECT_EQ(scene, 0);
 }
 
 TEST_F(Merged, countsIngotsSinceTheMergerAndGivesEachTierOnce) {

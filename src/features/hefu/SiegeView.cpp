@@ -34,9 +34,13 @@ class SiegeView : public hefu_siegeUI {
     clip_->setSourcedata(AnCategory::NEIGUAN, row["monster"].s());
   }
   void go() {
-    const int day = siege()["day"].i() - 1;
-    if (DateUtil::openday() == day) return TaskUtil::go(siege()["way"].s());
-    ErrAlert::Alert(ErrorUtil::get("hefu.later", day));
+    const Value row = siege();
+    const int day = row["day"].i() - 1, close = row["close"].i();
+    if (DateUtil::openday() != day) return ErrAlert::Alert(ErrorUtil::get("hefu.later", day));
+    const DateUtil::Date clock = DateUtil::SeverDate();
+    if (close && clock.hours * 100 + clock.minutes >= close)
+      return ErrAlert::Alert(ErrorUtil::get("hefu.gone"));
+    TaskUtil::go(row["way"].s());
   }
 
   const Ref<GameClip2D> clip_ = make<GameClip2D>();
