@@ -1,6 +1,7 @@
 // Events that take place in the world: whom one meets there, what it gives, and the way.
 #include <algorithm>
 
+#include "data/ItemUtil.h"
 #include "data/TaskUtil.h"
 #include "data/table/AnCategory.h"
 #include "data/table/Tables.h"
@@ -73,7 +74,8 @@ struct KaifuZhuangbeiView : EventView {
     const size_t now = today == days.end() ? 0 : size_t(today - days.begin());
     const size_t evening = now + (merged ? post["kaifu_zhiqian"].size() : 0);
     const int power = (post["fight"].isList() ? post["fight"][evening] : post["fight"]).i();
-    tiaojian->setText(power ? ErrorUtil::get("kaifu.needs", power) : "");
+    const std::string level = ItemUtil::levelText(Definitions::getScene(post["scene"][0]).lvl);
+    tiaojian->setText(power ? ErrorUtil::get("kaifu.needs", power, level) : "");
   }
 };
 
