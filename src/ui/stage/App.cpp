@@ -122,7 +122,7 @@ void Front::set(bool active) {
 }
 
 int Front::frameRate() {
-  constexpr int inBackground = 5;  // enough for servers and timers
+  constexpr int inBackground = 4;  // enough for servers and timers
   return Instance3D::current->unseen ? std::min(inBackground, Config::GAME_FPS) : Config::GAME_FPS;
 }
 
