@@ -145,8 +145,8 @@ void Escort::setUnderWay(bool on) {
     me.dartState = 0;
     led.reset();
     // Nobody robs a cart that is gone, and what became of it waits until nothing else is to be read.
-    MessageAlert& box = MessageAlert::Instance();
-    if (box.isPopup() && box.wenzi->text() == warning) box.close();
+    if (const std::string told = std::exchange(warning, ""); !told.empty())
+      if (MessageAlert& box = MessageAlert::Instance(); box.isPopup() && box.wenzi->text() == told) box.close();
     if (runs()) {
       Player& player = *ThingSprite::current->player;
       player.route->forget();

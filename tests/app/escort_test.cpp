@@ -1,10 +1,11 @@
 #include "world/Escort.h"
 #include "Person.h"
 #include "format/Json.h"
+#include "game/MessageAlert.h"
 #include "game/Request.h"
 #include "game/SystemMagess.h"
-#include "game/MessageAlert.h"
 #include "game/UserData.h"
+#include "people/Asked.h"
 #include "quest/TaskDataManager.h"
 #include "realm/Crowd.h"
 #include "world/actor/ThingSprite.h"
@@ -74,7 +75,7 @@ TEST_F(Person, standsStillWhenHisCartIsRobbed) {
   UIopenManager::Open({.type = "yabiao", .action = MenuParams::OPEN});
   tap("but_lingqu");
   auto walks = [] { return ThingSprite::current->player->pendingPath().size() > far; };
-  ASSERT_TRUE(until([&] { return in(valley) && Escort::runs() && walks(); })) << texts();
+  ASSERT_TRUE(until([&] { return in(valley) && Escort::runs() && walks() && Asked::isQuiet(); })) << texts();
   realm->player(me)->push(802202, attacked, "云浅雪", 1);
   EXPECT_TRUE(until([] { return MessageAlert::Instance().isPopup(); })) << texts();
   realm->player(me)->push(802202, robbed, "云浅雪");
