@@ -12,7 +12,7 @@
 namespace {
 constexpr int tickTime = 100, second = 1000;  // milliseconds
 constexpr int comesAt = 13, goesAt = 14;      // cells
-const News ended{634};                        // the place where he was
+const News ended{634}, timeIsOver{399};       // the place where he was
 }  // namespace
 
 Crowd::Crowd(Realm& realm) : realm(realm) {
@@ -188,6 +188,13 @@ void Crowd::part(const std::function<bool(const Somebody& player)>& goes) {
     if (went) gone_.insert_or_assign(one.id(), one);
     return went;
   });
+}
+
+void Crowd::leadOut(Guest& guest) {
+  const Value me = Character(realm, guest).data;
+  const int scene = me["scene"].i(), door = Definitions::getScene(scene).exits[0]["id"].i();
+  me["room"].l() ? rooms.goBack(guest) : send(guest, door, Ground::entry(scene, door));
+  realm.notice(me["id"].l(), timeIsOver, scene);
 }
 
 void Crowd::send(Guest& guest, int scene, Point cell) {

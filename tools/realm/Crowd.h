@@ -33,6 +33,7 @@ class Crowd : public Counted {
   bool isThere(const Guest& guest) { return find(guest); }
   void walk(Guest& guest, const std::vector<Point>& cells);
   void send(Guest& guest, int scene, Point cell);  // to another place, of whatever scene; the client follows
+  void leadOut(Guest& guest);                      // his time there is over, and he reads it
   void tellOf(Guest& guest, int64_t id);           // who is that?
   void tell(int64_t about, const SimpleCmd& message);  // to all who see him, and to himself
   void dismiss(int64_t id);                            // and whom it has called

@@ -15,7 +15,7 @@
 namespace {
 
 constexpr int prison = 11600, tomb = 11800, contest = 11900, market = 19500, pavilion = 13700;
-const News beaten{655}, rewarded{398}, over{399};
+const News beaten{655}, rewarded{398};
 
 int placeOf(int scene) { return scene / 100 * 100; }
 bool isOpen(int place) {
@@ -105,10 +105,7 @@ void passSecond(Crowd& crowd, Guest& guest) {
   bool ends = scene == tomb       ? stayInTomb(me)
               : scene == pavilion ? stayInPavilion(me, guest)
                                   : keepsHours && !isOpen(place);
-  if (!ends) return;
-  const int out = Definitions::getScene(scene).exits[0]["id"].i();
-  crowd.send(guest, out, Ground::entry(scene, out));
-  crowd.realm.notice(me.data["id"].l(), over, scene);
+  if (ends) crowd.leadOut(guest);
 }
 
 // A prisoner's place is worth something once a day.

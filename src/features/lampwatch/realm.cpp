@@ -6,13 +6,11 @@
 #include "base/Text.h"
 #include "data/table/Tables.h"
 #include "realm/Dungeons.h"
-#include "realm/News.h"
 #include "realm/Refusal.h"
 #include "realm/Requests.h"
 
 namespace {
 
-const News timeIsOver{399};
 constexpr int top = 5;
 // The smaller one has its own waves, and stands otherwise where the other does.
 const Value& table(int dungeon, std::string_view part) {
@@ -143,11 +141,7 @@ class Lampwatch : public Counted {
 
   void over(Guest& guest) {
     Character me(realm_, guest);
-    if (!yardOf(me).begun) {  // there was nothing to watch
-      const int scene = me.data["scene"].i();
-      crowd_->rooms.goBack(guest);
-      return realm_.notice(me.data["id"].l(), timeIsOver, scene);
-    }
+    if (!yardOf(me).begun) return crowd_->leadOut(guest);  // there was nothing to watch
     const Vigil& watch = vigilOf(me);
     int gained = experienceOf(watch), whole = thieves(watch.dungeon);
     if (watch.dungeon == lampPractice) {

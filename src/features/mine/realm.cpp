@@ -3,15 +3,12 @@
 
 #include "data/table/Tables.h"
 #include "realm/Crowd.h"
-#include "realm/Ground.h"
-#include "realm/News.h"
 #include "realm/Refusal.h"
 #include "realm/Requests.h"
 
 namespace {
 
-const News over{399};
-constexpr int mine = 16003, city = 10300, digs = 101126;  // counted like uses of an item
+constexpr int mine = 16003, digs = 101126;  // counted like uses of an item
 
 const Value& rules() { return Definitions::getLoopAward(); }
 int left(const Character& me) { return std::max(rules()["digs"].i() - me.usedToday(digs), 0); }
@@ -85,10 +82,7 @@ void passSecond(Crowd& crowd, Guest& guest) {
   }
   if (!me.data.has("digsSince")) me.data.set("digsSince", now);
   if (now < me.data["digsSince"].i() + rules()["last_time"].i()) return;
-  if (!me.data["digsOn"].b() || !me.take(rules()["tick_id"].i())) {
-    crowd.send(guest, city, Ground::entry(mine, city));
-    return crowd.realm.notice(me.data["id"].l(), over, mine);
-  }
+  if (!me.data["digsOn"].b() || !me.take(rules()["tick_id"].i())) return crowd.leadOut(guest);
   me.data.set("digsSince", now);
   guest.push(500132, now);
 }
