@@ -23,6 +23,7 @@ struct GuoZhanSBKVO {
 // Which guild holds the royal city, and when it was last applied for. The server is asked in each scene.
 namespace Siege {
 const RunningGame::Siege& now();
+bool isHeldBy(Int64 guild);
 
 struct Owner {
   std::string guild, lord;
