@@ -13,6 +13,7 @@
 #include "people/Sides.h"
 #include "people/Team.h"
 #include "people/WarVar.h"
+#include "world/Escort.h"
 #include "world/actor/Animal.h"
 #include "world/actor/Pet.h"
 #include "world/actor/ThingUtil.h"
@@ -172,7 +173,7 @@ FightRules::Case FightRules::caseOf(const Thing& target, const TableKey& skill, 
   c.battle = battles.contains(c.scene);
   c.safe = safety &&
            (MapUtil::issafety(UserData::getInstance().currPoint) || MapUtil::issafety(target.pathPosition()));
-  if (auto cart = dynamic_cast<const DartData*>(&data)) c.own = cart->ownerId == me.id;
+  c.own = Escort::isOurs(data);
   if (target.kind().beast) judgeCreature(c, data, animal);
 
   const UsData* player = dynamic_cast<const UsData*>(&data);
