@@ -161,7 +161,6 @@ TEST_F(Actors, whoWantsSomebodyLeavesByNoExit) {
   EXPECT_FALSE(left);
 }
 
-// He is about to arrive, or to step through a door, when he wants to go elsewhere.
 // The server holds him until it has said that he has earned nothing: a way leads on all the same.
 TEST_F(Actors, whoIsHeldForAMomentGoesOnHisWay) {
   own.data->hook = 1;
@@ -172,6 +171,7 @@ TEST_F(Actors, whoIsHeldForAMomentGoesOnHisWay) {
   EXPECT_TRUE(until([&] { return player().pathPosition().x == 95; }, 5));
 }
 
+// He is about to arrive, or to step through a door, when he wants to go elsewhere.
 TEST_F(Actors, aWayOutlivesTheEndOfTheOneBefore) {
   Definitions::addAll(*readJson(R"({"10100": {"exits": [{"id": 10200, "posX": 104, "posY": 100}]}})"),
                       "scene");
