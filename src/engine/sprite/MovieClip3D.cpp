@@ -50,7 +50,7 @@ void MovieClip3D::update(double time) {
 
 void MovieClip3D::imageLoader_complete(AssetLoader& loader) {
   Image3D::imageLoader_complete(loader);
-  if (!rects_.empty()) showFrame(std::min(frame_, frameLen() - 1));
+  if (texture() && !rects_.empty()) showFrame(std::min(frame_, frameLen() - 1));
 }
 
 void MovieClip3D::showFrame(int index) {
