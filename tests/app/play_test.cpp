@@ -503,7 +503,7 @@ TEST_F(Play, aStartScriptChangesAWindow) {
       var view = App.getView("test/denglu2.xml");
       if (!view) { return; }
       view.getComp("clip_game").label = "今日停服";
-      view.getComp("but_di").visible = false;
+      view.but_di.visible = false;
       if (view.getComp("why")) { return; }
       var why = new Button();
       why.name = "why";
