@@ -106,6 +106,7 @@ TEST_F(Scripts, putListsInOrder) {
                               {"sort(18)", "10,3,2"},
                               {"sort(later)", "10,3,2"},
                               {"reverse()", "2,10,3"},
+                              {"length = 2", "3,10"},
                               {"unshift(7, 8)", "7,8,3,10,2"}})
     EXPECT_EQ(Script::execute(std::string("function later(a, b) { return b - a; } var l = [3, 10, 2]; l.") +
                               step + "; return l.join();")
