@@ -78,7 +78,9 @@ void GameClip3D::show(int frame) {
 }
 
 void GameClip3D::play() {
-  if (action_ == AnConst::waKuang)
+  if (pace)
+    frameSpeed = pace;
+  else if (action_ == AnConst::waKuang)
     frameSpeed = miningTime;
   else if (action_ == AnConst::Magic && currframe() == castFrame)
     frameSpeed = castTime;
