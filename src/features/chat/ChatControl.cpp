@@ -264,8 +264,7 @@ void ChatControl::shown(SimpleMsg& m) {
     said.otherName = m.readStr();
   }
   if (said.type == ChatUtil::VOICE) said.type = ChatUtil::WORLD;
-  m.readInt();
-  said.sex = m.readInt();
+  m.readInts(said.faction, said.sex);
   said.sendName.set(m.readStr());
   std::string content = m.readText();
   constexpr int most = 20;  // nobody can name more in a line
