@@ -92,7 +92,6 @@ class TradingView : public jiaoyiUI {
     }
     lab_jinbi->setText(std::to_string(trade.otherGold));
     if (TextInput::focused() != text_jinbi.get() || trade.otherAgreed) showGold();
-    text_jinbi->setDisabled(trade.agreed);
     mine->setArray(Items::lying(sTrading, Trade::cells));
     his->setArray(Items::lying(sOtherTrading, Trade::cells));
     suoding1->setVisible(trade.agreed);
