@@ -14,7 +14,6 @@ namespace {
 class LevelView : public BaseControl {
  public:
   LevelView() {
-    view_->mouseEnabled = view_->mouseChildren = false;
     pushMeagss(EventControl::playerlvlup, on(this, [this](int from) {
                  if (own().lvl > from) Turns::take(Turns::level, stays, on<&LevelView::show>(this));
                }));
