@@ -65,7 +65,6 @@ bool OtherActions::canLook() {
 }
 
 void OtherActions::look(Int64 id, Handler<const Ref<UsData>&> shown, bool opens) {
-  if (!canLook()) return;
   SimpleCmd cmd(100241);
   cmd.write(id);
   const Handler<SimpleMsg&> told = on([shown](SimpleMsg& m) {
