@@ -17,6 +17,7 @@ void ClinetAnimal::update(double milliseconds) {
 
 void ClinetAnimal::onTargetMoved(const Animal& leader) {
   if (!inView() || animalMove.paths.size() > tooFar) {
+    animalMove.dispose();
     setDir(leader.dir());
     return setPathPosition(leader.pathPosition());
   }
