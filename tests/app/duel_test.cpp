@@ -55,7 +55,7 @@ TEST_F(Duelist, fightsAnotherPlayerAndStandsUpForIngots) {
 
 // Whom he kills without a reason he is known for, also the next time.
 TEST_F(Duelist, hasANameForWhomHeKills) {
-  constexpr int ofOne = 100;
+  constexpr int ofOne = 150;
   realm->newcomer.set("blow", Value::list({90'000, 90'000}));
   ASSERT_NO_FATAL_FAILURE(meetsOthers());
   const PlayerData& own = *UserData::getInstance().data;
