@@ -39,6 +39,7 @@ enum Code {
   heroFell = -1509,
   heroAway = 1900160,
   notDone = -1433,
+  expired = 21089,
   closed = 100399,  // at this hour
   onFoot = -1009,
   noBounties = 30123,
