@@ -183,8 +183,7 @@ class JieRi_BossView : public FeastView<huodong1UI> {
            {"items", items},
            {"btn_tisheng", ErrorUtil::get("jieri.exchange")}}));
     }
-    return Value::object(
-        {{"list_item", rows}, {"time", ErrorUtil::get("jieri.tokens", settings()["Time"][0].s())}});
+    return Value::object({{"list_item", rows}});
   }
 };
 
