@@ -61,7 +61,7 @@ class JiangShiControl : public BaseControl {
       int monster = m.readInt(), tier = m.readInt() - 1;
       if (tier >= 0 && tier < tiers) now.arr.push_back({monster, tier});
     }
-    m.readInt();  // of all
+    m.readInt();  // not used
     now.time = m.readInt();
     if (!m.whole()) return;
     if (now.time <= 0) now.time = ServerClock::now() / 1000 - Bets::row()["count_down"].i();
