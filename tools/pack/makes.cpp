@@ -7,7 +7,6 @@
 #include "base/Text.h"
 #include "format/XmlNode.h"
 
-// Drawings with a "*" in their name are there once for each make or glyph.
 std::string inEachMake(const std::string& drawing) {
   constexpr std::string_view opens = "\n  <g id=\"", closes = "\n  </g>";
   struct Make {
@@ -36,7 +35,6 @@ std::string inEachMake(const std::string& drawing) {
   return all + drawing.substr(done);
 }
 
-// Drawings without a place of their own get one below the others. The file's first one has the corner.
 std::string laidOut(std::string drawing) {
   auto root = readXml(drawing);
   if (!root) return drawing;
