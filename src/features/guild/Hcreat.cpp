@@ -181,7 +181,7 @@ class Hanghuituijian : public tishi_hanghuituijianUI {
     but_1->setDisabled(false);
     label_2->setVisible(told.rows.empty());
     if (told.rows.empty()) return;
-    int fewest = told.rows.front().user_num;
+    int fewest = INT_MAX;
     for (const Hhvo& guild : told.rows)
       if (!guild.chou && guild.user_num < fewest) fewest = guild.user_num, guild_ = guild.name;
     if (guild_.full().empty()) return close();
