@@ -52,7 +52,7 @@ int takeGoal(Character& me, Guest& guest, SimpleMsg& m) {
   std::string name = std::to_string(goal);
   if (row == goals.end() || taken.has(name) || !isReached(me, *row)) return Refusal::notDone;
   const Value &items = (*row)["award_item"], &counts = (*row)["award_num"];
-  if (!me.hasRoom(items, counts)) return Refusal::full;
+  if (!me.hasRoom(items, counts)) return Refusal::bagFull;
   taken.set(name, true);
   guest.reply(m);
   for (size_t i = 0; i < items.size(); ++i)

@@ -209,7 +209,7 @@ int deliver(Ledger& quests, Guest& guest, SimpleMsg& m) {
   auto special = awards().find(getTaskType(id));
   const Value goods =
       special == awards().end() ? Definitions::getTask(id)["award"]["goods"] : special->second(quests.me);
-  if (!quests.me.hasRoom(goods["award_item"], goods["award_num"])) return Refusal::full;
+  if (!quests.me.hasRoom(goods["award_item"], goods["award_num"])) return Refusal::bagFull;
   if (auto pay = pays().find(getTaskType(id)); pay != pays().end())
     if (int code = pay->second(quests.me, id)) return code;
   guest.reply(m, 0);

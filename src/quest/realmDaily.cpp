@@ -136,7 +136,7 @@ int takeLife(Ledger& quests, Guest& guest, SimpleMsg& m) {
   if (award.none() || pointsOf(dailyOf(quests.me)["deeds"]) < award["active"].i() ||
       taken.has(std::to_string(place)))
     return Refusal::notDone;
-  if (!quests.me.hasRoom(award["award_item"], award["award_num"])) return Refusal::full;
+  if (!quests.me.hasRoom(award["award_item"], award["award_num"])) return Refusal::bagFull;
   taken.set(std::to_string(place), true);
   guest.reply(m);
   quests.me.award(award["award_item"], award["award_num"]);

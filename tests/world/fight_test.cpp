@@ -51,7 +51,7 @@ TEST(FightRules, theFirstRuleThatHasASayDecides) {
   const struct {
     const char* about;
     Case all;
-    Refusal expected;
+    Answer expected;
   } cases[] = {
       {"a beast", {.kind = beast}, allowed},
       {"a dead one", {.kind = beast, .dead = true}, noTarget},

@@ -115,7 +115,7 @@ class Achieved {
     if (!one) {
       const Value &items = group["award_item"], &counts = group["award_num"];
       if (reward(group) != done) return Refusal::notDone;
-      if (!me.hasRoom(items, counts)) return Refusal::full;
+      if (!me.hasRoom(items, counts)) return Refusal::bagFull;
       mark(id, one);
       me.award(items, counts);
       giveTitle(realm_, me.data["id"].l(), group["title"].i());

@@ -115,7 +115,8 @@ class Talk : public Counted {
     };
     if (channel == ::guild && by.guild.empty()) return Refusal::noGuild;
     if (channel == ::team && by.team.empty()) return Refusal::noTeam;
-    if (channel == whisper && std::ranges::none_of(all_, called) && stroller(to).none()) return Refusal::away;
+    if (channel == whisper && std::ranges::none_of(all_, called) && stroller(to).none())
+      return Refusal::cannotHear;
     if (channel != loud) return 0;
     Guest* player = realm_.player(by.id);
     return player && Character(realm_, *player).take(horn) ? 0 : Refusal::noHorn;

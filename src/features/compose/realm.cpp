@@ -91,7 +91,7 @@ int fromTheTomb(Character& me, Guest& guest, SimpleMsg& m) {
   while (i < left.size() && row["item_list"][i].i() != wanted) ++i;
   if (i == left.size()) return Refusal::notDone;
   if (!left[i]) return Refusal::spentToday;
-  if (!me.hasRoom(wanted, 1)) return Refusal::full;
+  if (!me.hasRoom(wanted, 1)) return Refusal::bagFull;
   if (!me.take(row["sub_item"][i].i(), row["sub_num"][i].i())) return Refusal::noMaterial;
   guest.reply(m, 1);
   me.use(-wanted, 1);
@@ -119,7 +119,7 @@ const Rules composeRules([](Realm& realm, const Ref<Crowd>& crowd) {
     int item = m.readInt(), today = DateUtil::realOpenday() + 1;
     const Value& recipe = rowOf(inner["child3"], "id", item);
     if (recipe.none() || today < entry["openday"].i() || today < list["openday"].i())
-      return guest.refuse(m, Refusal::useless);
+      return guest.refuse(m, Refusal::impossible);
     if (!pay(me, recipe)) return guest.refuse(m, Refusal::noMaterial);
     guest.reply(m);
     me.give(item, 1, Character::got);
@@ -132,7 +132,7 @@ const Rules composeRules([](Realm& realm, const Ref<Crowd>& crowd) {
     const int number = m.readInt(), piece = m.readInt();
     const Value& group = Definitions::getForgeHc(number);
     const Value& recipe = group[piece];
-    if (recipe.none()) return guest.refuse(m, Refusal::useless);
+    if (recipe.none()) return guest.refuse(m, Refusal::impossible);
     const int code = number < firstOfRings ? int(Refusal::known) : me.putRing(piece, 0);
     if (code == Refusal::known) {
       if (!pay(me, recipe)) return guest.refuse(m, Refusal::noMaterial);

@@ -249,7 +249,7 @@ int fetch(Shore&, Character& me, Guest& guest, SimpleMsg& m) {
   for (int seq = firstCell; seq <= lastCell(); ++seq)
     if (int count = wanted && seq != wanted ? 0 : me.at(seq)["count"].i())
       moved += me.move(seq, count, Character::bag);
-  if (!moved) return Refusal::full;
+  if (!moved) return Refusal::bagFull;
   guest.reply(m);
   return 0;
 }
@@ -262,7 +262,7 @@ int exchange(Shore& shore, Character& me, Guest& guest, SimpleMsg& m) {
   const int needed = row["item_id"].i(), points = account["points"].i() - row["jifen"].i();
   if (row.none() || !Character::isFor(me.data, cid)) return Refusal::gone;
   if (points < 0) return Refusal::noPoints;
-  if (!me.hasRoom(cid, 1)) return Refusal::full;
+  if (!me.hasRoom(cid, 1)) return Refusal::bagFull;
   if (needed && !me.take(needed)) return Refusal::noMaterial;
   account.set("points", points);
   me.give(cid, 1, Character::got);

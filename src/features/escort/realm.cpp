@@ -76,7 +76,7 @@ class GuildCart : public GuildRecords {
   }
   int bar(Guest& guest) {
     return of(guest).none()      ? Refusal::noGuild
-           : !leads(guest)       ? Refusal::noRight
+           : !leads(guest)       ? Refusal::lowPost
            : evening().now() < 0 ? Refusal::closed
            : !left(of(guest))    ? Refusal::spentToday
                                  : 0;

@@ -59,7 +59,7 @@ const Rules missedRules([](Realm& realm, const Ref<Crowd>&) {
     const Value& price = Definitions::getBack(id);
     if (times <= 0 || price.none()) return guest.refuse(m, Refusal::notDone);
     const Value goods = of(id).award(me, id, missed["quest"].i());
-    if (!me.hasRoom(goods["award_item"], goods["award_num"])) return guest.refuse(m, Refusal::full);
+    if (!me.hasRoom(goods["award_item"], goods["award_num"])) return guest.refuse(m, Refusal::bagFull);
     if (purse == ingots && !me.pay("yb", price["gold"].i() * times))
       return guest.refuse(m, Refusal::noIngots);
     if (purse != ingots && !me.payGold(price["bind_gold"].i() * times))

@@ -40,7 +40,7 @@ const Rules lampRules([](Realm& realm, const Ref<Crowd>&) {
   realm.effect("lamp", [&realm](Guest& guest, const Value& value, int count) {  // [part, points]
     Character me(realm, guest);
     auto lamp = std::ranges::find(Goals::lamps, value[0].i(), &Goals::Lamp::part);
-    if (lamp == std::end(Goals::lamps)) return int(Refusal::useless);
+    if (lamp == std::end(Goals::lamps)) return int(Refusal::impossible);
     const Value worn = me.at(SequenceUtil::getBodySeq(lamp->part));
     if (!worn.none() && !Definitions::getJson("shenlu")[worn["cid"].i()]["next_id"].i())
       return int(Refusal::highest);
@@ -60,14 +60,14 @@ const Rules lampRules([](Realm& realm, const Ref<Crowd>&) {
     Character me(realm, guest);
     int named = m.readInt(), place = m.readInt();
     auto lamp = std::ranges::find(Goals::lamps, place, &Goals::Lamp::points);
-    if (lamp == std::end(Goals::lamps)) return guest.refuse(m, Refusal::useless);
+    if (lamp == std::end(Goals::lamps)) return guest.refuse(m, Refusal::impossible);
     const Value worn = me.at(SequenceUtil::getBodySeq(lamp->part));
     const Value& row = Definitions::getJson("shenlu")[worn.none() ? lamp->part : worn["cid"].i()];
     int next = (worn.none() ? row["next_id"][me.data["faction"].i() - 1] : row["next_id"]).i();
     int cost = row["point"].i();
     if (named != (worn.none() ? lamp->part : worn["cid"].i())) return guest.refuse(m, Refusal::gone);
     if (!me.data["goals"].has(std::to_string(lamp->goal))) return guest.refuse(m, Refusal::notDone);
-    if (!next) return guest.refuse(m, Refusal::useless);
+    if (!next) return guest.refuse(m, Refusal::impossible);
     if (me.data["oil"][place].i() < cost) return guest.refuse(m, Refusal::noMaterial);
     me.wear(lamp->part, next);
     constexpr int lamps = 21;

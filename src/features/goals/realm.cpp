@@ -31,7 +31,7 @@ int buy(Character& me, const Value& settings, int row) {
   if (me.usedToday(countOf(row)) >= settings["people_limt"][day][row].i()) return Refusal::spentToday;
   const int price =
       int(settings["awardprice"][day][row].i() * (settings["ShopDiscount2"][day][row].i() / 100.));
-  if (!me.hasRoom(things[row].i(), 1)) return Refusal::full;
+  if (!me.hasRoom(things[row].i(), 1)) return Refusal::bagFull;
   if (!me.pay("yb", price)) return Refusal::noIngots;
   me.give(things[row].i(), 1, Character::bought);
   me.use(countOf(row), 1);

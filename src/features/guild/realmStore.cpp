@@ -59,8 +59,8 @@ int GuildStore::take(Character& me, const Things& things, int& merit) {
     if (count < 1 || item["count"].i() < sum(things, seq)) return Refusal::gone;
     cost += rowOf(item).row["buy_exp"].l() * count;
   }
-  if (cost > merit) return Refusal::noMerit;
-  if (me.freeCells() < int(things.size())) return Refusal::full;
+  if (cost > merit) return Refusal::noContribution;
+  if (me.freeCells() < int(things.size())) return Refusal::bagFull;
   for (auto [seq, count] : things) {
     me.add(Character::bag, at(seq), count, Character::moved);
     note(me.data["name"].s(), took, at(seq), count);

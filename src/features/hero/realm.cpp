@@ -184,7 +184,7 @@ int tellHero(Heroes& heroes, Character& me, Guest& guest, SimpleMsg& m) {
 bool isFaction(int faction) { return faction >= 1 && faction <= 3; }
 int choose(Heroes& heroes, Character& me, Guest& guest, SimpleMsg& m) {
   int faction = m.readInt();
-  if (!isFaction(faction) || me.data["hero"]["grade"].i()) return Refusal::useless;
+  if (!isFaction(faction) || me.data["hero"]["grade"].i()) return Refusal::impossible;
   me.data.set("hero", Value::object({{"faction", faction}, {"grade", 1}, {"level", 0}}));
   guest.reply(m);
   heroes.follow(me.data);
@@ -197,7 +197,7 @@ int changeClass(Heroes& heroes, Character& me, Guest& guest, SimpleMsg& m) {
   Value hero = me.data["hero"];
   bool leads = Definitions::getItem(item).row["open"].s() == "zhuanzhi";
   if (!hero["grade"].i() || !leads || !isFaction(faction) || faction == hero["faction"].i())
-    return Refusal::useless;
+    return Refusal::impossible;
   if (!me.take(item)) return Refusal::gone;
   hero.set("faction", faction);
   guest.reply(m);
@@ -207,7 +207,7 @@ int changeClass(Heroes& heroes, Character& me, Guest& guest, SimpleMsg& m) {
 
 int rest(Heroes& heroes, Character& me, Guest& guest, SimpleMsg& m) {
   const bool rests = m.readInt();
-  if (!me.data["hero"]["grade"].i()) return Refusal::useless;
+  if (!me.data["hero"]["grade"].i()) return Refusal::impossible;
   guest.reply(m);
   heroes.rest(me.data, rests);
   return 0;
@@ -217,7 +217,7 @@ int raiseLevel(Heroes& heroes, Character& me, Guest& guest, SimpleMsg& m) {
   Value hero = me.data["hero"];
   int level = hero["level"].i();
   const Value& rows = Definitions::getPetLVL(hero["grade"].i());
-  if (rows.size() < 2 || level >= int(rows.size())) return Refusal::useless;
+  if (rows.size() < 2 || level >= int(rows.size())) return Refusal::impossible;
   if (!me.payGold(rows[size_t(level)]["cost_money"].i())) return Refusal::noGold;
   hero.set("level", level + 1);
   guest.reply(m, level + 1);
@@ -245,7 +245,7 @@ int payGrade(Character& me, int wanted) {
 int raiseGrade(Heroes& heroes, Character& me, Guest& guest, SimpleMsg& m) {
   Value hero = me.data["hero"];
   int wanted = m.readInt(), now = hero["grade"].i();
-  if (!now || Definitions::getPetTran1(wanted).none() || wanted <= now) return Refusal::useless;
+  if (!now || Definitions::getPetTran1(wanted).none() || wanted <= now) return Refusal::impossible;
   if (int code = payGrade(me, wanted)) return code;
   hero.set("grade", wanted);
   hero.set("level", 0);

@@ -209,7 +209,7 @@ class Lampwatch : public Counted {
     if (dungeon != lampDungeon || !waits || choice < 0 || choice > int(other["rate"].size()))
       return Refusal::notDone;
     int price = choice ? other["gold"][choice - 1].i() : 0;
-    if (choice && me.vip() < other["vip"][choice - 1].i()) return Refusal::noRight;
+    if (choice && me.vip() < other["vip"][choice - 1].i()) return Refusal::lowPost;
     bool withIngots = choice && other["purse"][choice - 1].i() == ingots;
     if (price && !(withIngots ? me.pay("yb", price) : me.payGold(price)))
       return withIngots ? Refusal::noIngots : Refusal::noGold;
@@ -222,7 +222,7 @@ class Lampwatch : public Counted {
   int skip(Character& me, Guest& guest, SimpleMsg& m) {
     constexpr int rank = 7;
     const Value& award = table(lampDungeon, "award")[std::to_string(m.readInt())];
-    if (me.vip() < rank) return Refusal::noRight;
+    if (me.vip() < rank) return Refusal::lowPost;
     if (award.none() || lampRewardOf(me) || me.data.has("room")) return Refusal::notDone;
     if (int code = mayEnter(me, lampDungeon)) return code;
     if (!me.take(award["item_id"].i(), award["item_num"].i())) return Refusal::gone;

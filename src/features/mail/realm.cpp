@@ -37,10 +37,10 @@ int take(Character& me, Value letter) {
   int cells = 0;
   for (const Value& written : letter["things"]) {
     const Value thing = thingOf(written);
-    if (!me.hasRoom(thing["cid"].i(), thing["count"].i())) return Refusal::full;
+    if (!me.hasRoom(thing["cid"].i(), thing["count"].i())) return Refusal::bagFull;
     cells += me.cellsFor(thing["cid"].i(), thing["count"].i());
   }
-  if (cells > me.freeCells()) return Refusal::full;
+  if (cells > me.freeCells()) return Refusal::bagFull;
   letter.set("state", int(taken));
   for (auto [purse, amount] : letter["money"].items()) me.earn(purse, amount.i());
   for (const Value& written : letter["things"]) {

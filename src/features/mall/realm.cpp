@@ -68,7 +68,7 @@ int buy(Character& me, Guest& guest, SimpleMsg& m) {
   Value good = *found;
   const Value& row = rowOf(good);
   const int count = row["count"].i(), item = row["item_id"].i();
-  if (!me.hasRoom(item, count)) return Refusal::full;
+  if (!me.hasRoom(item, count)) return Refusal::bagFull;
   const char* purse = row["pay_type"].i() == MoneyUtil::YuanBaoBind ? "bdyuanbao" : "yb";
   if (!me.pay(purse, row["price"].i() * count * good[2].i() / 100)) return Refusal::lacks(purse);
   good.set(1, 1);

@@ -51,7 +51,7 @@ int exchange(Character& me, Guest& guest, SimpleMsg& m) {
   if (i == row["item_list"].size()) return Refusal::notDone;
   const int counted = exchanges + int(i), most = row["day_num"][i].i() - me.usedToday(counted);
   if (count < 1 || count > most) return Refusal::spentToday;
-  if (!me.hasRoom(wanted, count)) return Refusal::full;
+  if (!me.hasRoom(wanted, count)) return Refusal::bagFull;
   if (!me.take(row["sub_item"][i].i(), count * row["sub_num"][i].i())) return Refusal::noMaterial;
   guest.reply(m);
   me.use(counted, count);

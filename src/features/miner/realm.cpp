@@ -20,7 +20,7 @@ int look(Character& me, Guest& guest, SimpleMsg& m) {
         dug.push_back({table["ores"][i].i(), anHour * (time / 3600)});
   if (m.readInt()) {
     if (dug.empty()) return Refusal::notDone;
-    if (int(dug.size()) > me.freeCells()) return Refusal::full;
+    if (int(dug.size()) > me.freeCells()) return Refusal::bagFull;
     me.data.erase("hire");
     for (auto [ore, count] : std::exchange(dug, {})) me.give(ore, count, Character::got);
     start = time = tier = 0;

@@ -130,7 +130,7 @@ class Peaks : public Counted {
       if (!item || row["id"].i() != item) continue;
       int price = int(row["price"].i() * steps()[level]["sale"].d());
       if (own["points"].i() < price) return noMerit;
-      if (!me.hasRoom(item, 1)) return Refusal::full;
+      if (!me.hasRoom(item, 1)) return Refusal::bagFull;
       own.set("points", own["points"].i() - price);
       me.give(item);
       return 0;

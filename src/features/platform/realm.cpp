@@ -53,7 +53,7 @@ int take(Character& me, Guest& guest, SimpleMsg& m) {
   const int rank = member[kind == gold ? "gold" : kind == blue ? "blue" : "game"].i();
   const Value award = giftOf(me, kind, gift, level, rank);
   if (rank <= 0 || award.none() || had(me, kind, gift, level)) return Refusal::notDone;
-  if (!me.hasRoom(award["award_item"], award["award_num"])) return Refusal::full;
+  if (!me.hasRoom(award["award_item"], award["award_num"])) return Refusal::bagFull;
   if (gift == daily)
     me.use(counterOf(kind), 1);
   else

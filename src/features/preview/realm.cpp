@@ -27,7 +27,7 @@ int claim(Character& me, const Value& settings, int row) {
   const int all = int(settings["awardlvl"].size()), item = settings["awarditem"][row].i();
   if (row < 0 || row >= all || had.has(std::to_string(row)) || !isThere(me, settings, row))
     return Refusal::notDone;
-  if (!me.hasRoom(item, 1)) return Refusal::full;
+  if (!me.hasRoom(item, 1)) return Refusal::bagFull;
   me.give(item, 1, Character::got);
   me.earn("gift", settings["awardgold"][row].i());
   had.set(std::to_string(row), true);

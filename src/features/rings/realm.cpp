@@ -45,7 +45,7 @@ int Character::putRing(int piece, int seq) {
     for (int group = first; group <= last && recipe.none(); ++group)
       recipe = Definitions::getForgeHc(group)[piece];
     const Value &things = recipe["item_id"], &counts = recipe["amount"];
-    if (!things.size()) return Refusal::useless;
+    if (!things.size()) return Refusal::impossible;
     for (size_t i = 0; i < things.size(); ++i)
       if (count(things[i].i()) < counts[i].i()) return Refusal::noMaterial;
     for (size_t i = 0; i < things.size(); ++i) take(things[i].i(), counts[i].i());

@@ -149,7 +149,7 @@ class Rows {
     } else {
       for (const Value& thing : row["things"]) items.push(thing[0]), counts.push(thing[1]);
     }
-    if (!me_.hasRoom(items, counts)) return Refusal::full;
+    if (!me_.hasRoom(items, counts)) return Refusal::bagFull;
     if (int code = pay(row)) return code;
     me_.award(items, counts);
     taken_.set(name, had + 1);

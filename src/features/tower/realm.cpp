@@ -103,7 +103,7 @@ int sweep(Crowd&, Character& me, Guest& guest, SimpleMsg& m) {
   if (m.readInt() != best) return Refusal::notDone;
   if (!best || me.data["swept"].i() == today) return Refusal::spentToday;
   const auto [items, counts] = sweepUpTo(best);
-  if (!me.hasRoom(items, counts)) return Refusal::full;
+  if (!me.hasRoom(items, counts)) return Refusal::bagFull;
   const bool top = floorOf(best + 1).none();
   const Value& next = floorOf(top ? best : best + 1);
   const bool isFree = States::ofCards(me.realm(), me.data, "tongtiansaodang");

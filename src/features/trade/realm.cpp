@@ -165,7 +165,7 @@ class Trades : public Counted {
   }
   int refusal(int64_t me, int64_t who) {
     Value mine = role(me), his = role(who);
-    if (me == who || his.none() || !(his.has("kind") || realm_.player(who))) return Refusal::notHere;
+    if (me == who || his.none() || !(his.has("kind") || realm_.player(who))) return Refusal::offline;
     int from = Definitions::getnewdialog("jiaoyi")["id"].i();
     if (std::min(mine["lvl"].i(), his["lvl"].i()) < from) return Refusal::lowLevel;
     auto apart = [&](const char* axis) { return std::abs(mine[axis].i() - his[axis].i()) > reach; };

@@ -74,7 +74,7 @@ int buy(Character& me, Guest& guest, SimpleMsg& m) {
   for (Value good : counter["goods"]) {
     if (good[0].i() != cid || good[1].i() >= row["num_limit"].i()) continue;
     if (left < 0) return Refusal::noOldPoints;
-    if (!me.hasRoom(cid, count)) return Refusal::full;
+    if (!me.hasRoom(cid, count)) return Refusal::bagFull;
     counter.set("points", left);
     good.set(1, good[1].i() + 1);
     me.give(cid, count, Character::got);
