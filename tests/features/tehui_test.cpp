@@ -104,6 +104,18 @@ TEST_F(Hall, offersWhatHeCanExchangeWheneverTheOffersComeAnew) {
   EXPECT_EQ(lit, told);
 }
 
+// Servers number their offers as they like: this one has the number of the sign-in calendar.
+TEST_F(Hall, hasNoRedDotForAnActivityOfTheSameNumber) {
+  constexpr int signIn = 1003;
+  ASSERT_TRUE(until([] { return Awards::canTake(signIn); }));
+  Value(realm->blocks["offers"]).set(std::to_string(signIn), realm->blocks["offers"][7502]);
+  SendEvent(EventControl::s_activitydata);
+  ASSERT_TRUE(until([] { return ActivityUtil::find(signIn); }));
+  open<hefu_5UI>(signIn);
+  const List& offers = *dynamic_cast<tehuiUI&>(*UIopenManager::getDiaog("moneyactivity")).list_anniu;
+  EXPECT_FALSE(offers.getItem(offers.selectedIndex())["dot"].b());
+}
+
 TEST_F(Hall, sellsForThePriceThatWasAgreedTo) {
   constexpr int offer = 7502, stone = 250300078;
   auto page = open<hefu_5UI>(offer);
