@@ -3,15 +3,15 @@
 
 #include "base/Text.h"
 #include "data/table/Tables.h"
+#include "net/Change.h"
 #include "realm/Crowd.h"
 #include "realm/Realm.h"
 #include "realm/Refusal.h"
 #include "realm/Titles.h"
 
 static void tellWorn(Crowd& crowd, const Character& me) {
-  constexpr int titles = 1;
   SimpleCmd change(800004);
-  change.write(me.id()).write(titles);
+  change.write(me.id()).write(Profile::titles);
   Character::writeTitles(change.write(me.data["rank"].i()), me.data);
   crowd.tell(me.data["id"].l(), change);
 }

@@ -1,3 +1,4 @@
+#include "data/table/NoticeConst.h"
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
 #include "features/chiefs/Chiefs.h"
@@ -22,8 +23,7 @@ class BossTiXing : public BaseControl {
       close();
     });
     pushMeagss(serverNotice, on(this, [this](int notice, const Value& fields) {
-                 constexpr int came = 101;
-                 if (notice != came) return;
+                 if (notice != NoticeConst::bossCame) return;
                  const int boss = fields[0].i();
                  show(Chiefs::rowOf(boss).none() ? Chiefs::firstOf(boss) : boss, fields[1].i());
                }));

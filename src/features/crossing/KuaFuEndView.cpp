@@ -1,3 +1,4 @@
+#include "data/table/SceneConst.h"
 #include "data/text/ErrorUtil.h"
 #include "features/crossing/Crossing.h"
 #include "game/Feature.h"
@@ -15,7 +16,7 @@
 #include "world/map/MapSprite.h"
 
 using namespace EventControl;
-using Crossing::rowOf, Crossing::teams;
+using Crossing::rowOf, SceneConst::crossingTeams;
 
 namespace {
 
@@ -32,7 +33,7 @@ class KuaFuEndView : public kuafu_3v3_chenggongUI {
     ground_ = ground, team_ = team;
     const Value& row = rowOf(ground);
     size_t place = size_t(how - 1);
-    if (ground == teams) {
+    if (ground == crossingTeams) {
       clip_3v3->setText(ErrorUtil::getArray("crossing.results")[place]);
       name1->setText(ErrorUtil::get("crossing.gained", points));
       prizes->setArray(Items::fitting(row["award_item"][place], row["award_num"][place]));
@@ -42,7 +43,7 @@ class KuaFuEndView : public kuafu_3v3_chenggongUI {
       name1->setText(most.empty() ? "" : ErrorUtil::get("crossing.most", most));
       prizes->setArray(prizesOf(row, how));
     }
-    putong_01->setVisible(ground == teams);
+    putong_01->setVisible(ground == crossingTeams);
     left_->start(patience,
                  on(this, [this](int64_t left) { time_text->setText(ErrorUtil::get(leavesIn, left)); }),
                  on<&KuaFuEndView::leave>(this, false));
@@ -109,7 +110,7 @@ class CrossingEnd : public BaseControl {
     constexpr int waits = 20091, mayGo = 20101, looksOn = 20102, goes = 20103;
     if (Crossing::state() != Crossing::inside) return;
     asked_ = true;
-    if (Crossing::ground() == teams)
+    if (Crossing::ground() == crossingTeams)
       MyAlert::Instance().alertText(ErrorUtil::get(waits), {}, ErrorUtil::get(looksOn));
     else
       MyAlert::Instance().alertText(ErrorUtil::get(mayGo), {}, ErrorUtil::get(looksOn), ErrorUtil::get(goes),
@@ -125,6 +126,6 @@ class CrossingEnd : public BaseControl {
 
 const Feature feature = Feature().data<CrossingEnd>();
 
-const Gallery::Window over("crossing-over", [] { SendEvent(Crossing::over, teams, 1, 30, 1); });
+const Gallery::Window over("crossing-over", [] { SendEvent(Crossing::over, crossingTeams, 1, 30, 1); });
 
 }  // namespace

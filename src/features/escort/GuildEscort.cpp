@@ -3,6 +3,7 @@
 
 #include "data/ItemUtil.h"
 #include "data/TaskUtil.h"
+#include "data/table/NoticeConst.h"
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
 #include "data/time/Hours.h"
@@ -95,10 +96,10 @@ class NpcHangHuiYaBiaoControl : public BaseControl {
                }));
     App::timer.doLoop(1000, on<&NpcHangHuiYaBiaoControl::watch>(this));
     pushMeagss(serverNotice, on([](int notice, const Value& fields) {
-                 constexpr int cartIsOut = 630;
                  const PlayerData& me = own();
                  Int64 guild{uint32_t(fields[0].l()), uint32_t(fields[1].l())};
-                 if (notice == cartIsOut && !me.familyId.isZero() && guild == me.familyId && !Load::quest())
+                 if (notice == NoticeConst::cartIsOut && !me.familyId.isZero() && guild == me.familyId &&
+                     !Load::quest())
                    invite();
                }));
   }

@@ -5,6 +5,7 @@
 #include "base/Chance.h"
 #include "data/ItemUtil.h"
 #include "data/table/Tables.h"
+#include "net/Change.h"
 #include "realm/Realm.h"
 #include "realm/Refusal.h"
 #include "realm/Requests.h"
@@ -14,7 +15,7 @@ using namespace SequenceUtil;
 
 namespace {
 
-enum { spiritGain = 25, strongStone = 250300078 };
+constexpr int strongStone = 250300078;
 
 int chanceOf(int count) {  // 0 to count - 1
   return int(chance() % unsigned(count));
@@ -64,7 +65,7 @@ bool payStones(Character& me, int next) {
 void tellSpirit(Guest& guest, Character& me, int change) {
   int all = me.data["spirit"].i() + change;
   me.data.set("spirit", all);
-  guest.push(800309, me.id(), int(spiritGain), change, 0, all);
+  guest.push(800309, me.id(), Change::spirit, change, 0, all);
 }
 
 int enhance(Character& me, Value piece, Guest& guest, SimpleMsg& m) {

@@ -62,10 +62,10 @@ class DupTaskView : public SceneTracker {
   }
 
   void dupOver(int id) {
-    constexpr int school = 21100, questThere = 100000105, usual = 15, longer = 30;
+    constexpr int questThere = 100000105, usual = 15, longer = 30;
     show(over);
     kills_->finish();
-    FubenDataControl::waits(FubenDataControl::idOf(id), true);
+    FubenDataControl::waits(SceneConst::groupOf(id), true);
     Victory::Deed once{ErrorUtil::get("fuben.take"), on<&DupTaskView::take>(this, plain)},
         doubled{ErrorUtil::get("fuben.takeTwice"), on<&DupTaskView::takeTwice>(this)};
     if (int price = priceOfTwo()) doubled.label += " " + MoneyUtil::getMoneyStr(price, MoneyUtil::Yuanbao);
@@ -73,7 +73,7 @@ class DupTaskView : public SceneTracker {
                              .best = isOnce() ? once : doubled,
                              .other = isOnce() ? Victory::Deed() : once,
                              .otherwise = on<&DupTaskView::choose>(this, true)});
-    bool late = (id == school && TaskDataManager::getTaskid() == questThere) || isOnce();
+    bool late = (id == SceneConst::school && TaskDataManager::getTaskid() == questThere) || isOnce();
     showTime(*view_.lab_sj, late ? longer : usual, on<&DupTaskView::take>(this, plain));
   }
   void timeIsOver() { take(plain); }
@@ -109,9 +109,9 @@ class DupTaskView : public SceneTracker {
   }
 
   void failed() {
-    constexpr int school = 21100, shorter = 15, usual = 30;
+    constexpr int shorter = 15, usual = 30;
     show(lost);
-    tellLost(*view_.fail, dungeon_ == school ? shorter : usual);
+    tellLost(*view_.fail, dungeon_ == SceneConst::school ? shorter : usual);
   }
 
   renwuyindao_fubenUI& view_ = static_cast<renwuyindao_fubenUI&>(*rootui);

@@ -3,6 +3,7 @@
 #include "base/Text.h"
 #include "data/table/AnConst.h"
 #include "data/table/AnKind.h"
+#include "data/table/SceneConst.h"
 #include "data/table/Tables.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
@@ -17,7 +18,7 @@
 
 namespace {
 
-constexpr int heroScene = 16001, dungeonsEnd = 30000;
+using SceneConst::crossroads;
 
 constexpr Event<int> s_stopfuben{"s_stopfuben"};  // the dungeon's clock: 0 stands, 1 goes on
 
@@ -32,8 +33,8 @@ class TaskdescView : public BaseControl {
                }));
     pushMeagss(EventControl::taskupdate, on(this, [this](const TaskTrackItemVO& quest) {
                  if (quest.exeType == TaskConfig::U_ADD && MapSprite::current &&
-                     MapSprite::current->scene() == heroScene)
-                   alertById(heroScene);
+                     MapSprite::current->scene() == crossroads)
+                   alertById(crossroads);
                }));
     pushMeagss(EventControl::reachThing, on<&TaskdescView::met>(this));
     pushMeagss(s_stopfuben, on(this, [this](int goesOn) { ask(102121, goesOn); }));
@@ -44,10 +45,10 @@ class TaskdescView : public BaseControl {
   void alertById(int scene) {
     const Value& row = Definitions::getJson("fb_duibai")[scene];
     if (row.none()) return;
-    if (scene == heroScene) ThingSprite::current->removeClientAnimal();
+    if (scene == crossroads) ThingSprite::current->removeClientAnimal();
     const Value& boss = Definitions::getLOOPBOSS(TaskDataManager::getTaskid());
     if (boss.none() || std::abs(boss["enter_id"].i() - scene) > 1) return;
-    if ((scene == heroScene && !showHeroes(row)) || scene >= dungeonsEnd) return;
+    if ((scene == crossroads && !showHeroes(row)) || SceneConst::isBattle(scene)) return;
     SendEvent(s_stopfuben, 0);
     if (!playing_ && HookDataControl::current)
       HookDataControl::current->startHook();
@@ -74,7 +75,7 @@ class TaskdescView : public BaseControl {
     if (playing_) {
       constexpr int anyHero = 100;
       App::timer.doLoop(pause, on<&TaskdescView::play>(this));
-      SendEvent(EventControl::player_automove, AutoRouteVO{.sceneId = heroScene, .thingId = anyHero});
+      SendEvent(EventControl::player_automove, AutoRouteVO{.sceneId = crossroads, .thingId = anyHero});
     }
     play();
     return true;
