@@ -97,7 +97,7 @@ const Rules characterRules([](Realm& realm, const Ref<Crowd>& crowd) {
     int best = me.data["tower"].i();
     if (!step["keji_id"].i() || std::ranges::count(had, step["keji_id"]) || step["guankayaoqiu"].i() > best ||
         step["cost_talent"].i() > best / 5)
-      return guest.refuse(m, Refusal::gone);
+      return guest.refuse(m, Refusal::notDone);
     had.push(step["keji_id"]);
     me.data.set("talents", had);
     guest.reply(m);

@@ -120,7 +120,7 @@ int enterDungeon(Realm& realm, Crowd& crowd, Guest& guest, int id) {
   const Value &row = Definitions::getDuplicate(id), &plan = planOf(id);
   if (int code = mayEnter(me, id)) return code;
   if (plan.none()) return Refusal::noSuchScene;
-  if (int ticket = row["item"].i(); ticket && !me.take(ticket, row["item_num"].i())) return Refusal::gone;
+  if (int ticket = row["item"].i(); ticket && !me.take(ticket, row["item_num"].i())) return Refusal::noItem;
   me.data.set("dungeonDay", DateUtil::getSevertTime());
   if (id == SceneConst::lampwatch || id == SceneConst::lampPractice)
     return enterLampwatch(realm, crowd, guest, id);
@@ -281,10 +281,10 @@ int sweep(Character& me, Guest& guest, SimpleMsg& m) {
   m.readInt();
   const Value& row = Definitions::getDuplicate(id);
   if (int code = mayEnter(me, id)) return code;
-  if (!States::ofCards(me.realm(), me.data, "fb_saodang")) return Refusal::lowPost;
+  if (!States::ofCards(me.realm(), me.data, "fb_saodang")) return Refusal::impossible;
   if (!row.has("clear_gold")) return Refusal::notDone;
   if (!me.hasRoom(row["award_item"], row["award_num"])) return Refusal::bagFull;
-  if (int ticket = row["item"].i(); ticket && !me.take(ticket, row["item_num"].i())) return Refusal::gone;
+  if (int ticket = row["item"].i(); ticket && !me.take(ticket, row["item_num"].i())) return Refusal::noItem;
   countDungeon(me, id);
   guest.reply(m);
   award(me, row);

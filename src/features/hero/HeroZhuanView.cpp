@@ -47,7 +47,7 @@ class HeroZhuanView : public zhuangzhiUI {
   void change() {
     int faction = chosen(), item = Value(dataSource()).i();
     if (heroData.isS.isZero()) return ErrAlert::AlertCode(Refusal::noHero);
-    if (!item) return ErrAlert::AlertCode(Refusal::gone);
+    if (!item) return ErrAlert::AlertCode(Refusal::noItem);
     MessageAlert::Instance().alertText(ErrorUtil::get("hero.change", ErrorUtil::get(names[faction - 1])),
                                        {.ok = on(this, [this, faction, item] {
                                           SendEvent(EventControl::s_hero_tran, faction, item);

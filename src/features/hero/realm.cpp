@@ -199,7 +199,7 @@ int changeClass(Heroes& heroes, Character& me, Guest& guest, SimpleMsg& m) {
   bool leads = Definitions::getItem(item).row["open"].s() == "zhuanzhi";
   if (!hero["grade"].i() || !leads || !isFaction(faction) || faction == hero["faction"].i())
     return Refusal::impossible;
-  if (!me.take(item)) return Refusal::gone;
+  if (!me.take(item)) return Refusal::noItem;
   hero.set("faction", faction);
   guest.reply(m);
   heroes.follow(me.data);
