@@ -1,7 +1,10 @@
+#include "base/Text.h"
+#include "data/text/ErrorUtil.h"
 #include "game/Feature.h"
 #include "game/MessageAlert.h"
 #include "game/Playing.h"
 #include "game/UserData.h"
+#include "layout/chongzhitishiUI.h"
 #include "layout/lianzhi_2UI.h"
 #include "realm/Character.h"
 #include "support/InGame.h"
@@ -57,6 +60,15 @@ TEST_F(Training, feedsThePoolStepByStepUntilAllAreTaken) {
   EXPECT_TRUE(until([this] { return !window->isPopup(); }));
   open();
   EXPECT_FALSE(window->isPopup());
+}
+
+TEST_F(Training, saysHowManyIngotsAreMissing) {
+  own().yb = int(toNumber(window->yuanbao->text())) - 7;
+  tap(*window->btn_lianzhi);
+  EXPECT_FALSE(MessageAlert::Instance().isPopup());
+  auto* hint = dynamic_cast<chongzhitishiUI*>(UIopenManager::getDiaog("ChongZhiTiShi"));
+  ASSERT_TRUE(hint && hint->isPopup());
+  EXPECT_EQ(hint->lab_txt->text(), ErrorUtil::get(20053, 7));
 }
 
 TEST_F(Training, endsWhenItWasToldToWhateverIsBeatenMeanwhile) {

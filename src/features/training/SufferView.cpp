@@ -166,6 +166,7 @@ class SufferView : public lianzhi_2UI {
   void take() {
     constexpr int question = 20048;
     const Step step = chosen();
+    if (!MoneyUtil::haveNeedb(step.price)) return;
     Purse::spend(MoneyUtil::Yuanbao, step.price, ErrorUtil::get(question, step.price),
                  on([step, number = step_] {
                    now.asked = step;
