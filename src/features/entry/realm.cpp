@@ -18,7 +18,7 @@ namespace {
 using SceneConst::chiefContest, SceneConst::groupOf, SceneConst::isPrison, SceneConst::market;
 using SceneConst::pavilion, SceneConst::prison, SceneConst::ringRealm, SceneConst::tomb;
 
-const News beaten{655}, rewarded{398};
+const News sent{NoticeConst::contestWon, NoticeConst::cellRewarded};
 
 bool isOpen(int place) {
   Hours hours = Hours::scene(place);
@@ -121,9 +121,9 @@ void countChief(Realm& realm, Guest& guest, int beast) {
     Value had = today(me, "cells");
     if (!had[scene].b()) me.award(prize["award_item"], prize["award_num"]);
     had.set(std::to_string(scene), true);
-    realm.notice(me.data["id"].l(), rewarded, scene);
+    realm.notice(me.data["id"].l(), NoticeConst::cellRewarded, scene);
   }
-  if (scene == chiefContest) realm.notice(0, beaten);
+  if (scene == chiefContest) realm.notice(0, NoticeConst::contestWon);
 }
 
 int rest(Crowd& crowd, Character& me, Guest& guest, SimpleMsg& m) {

@@ -11,7 +11,7 @@
 
 namespace {
 
-const News risen{391};
+const News sent{NoticeConst::guildRises};
 
 constexpr int buildings = 7;
 
@@ -143,7 +143,7 @@ class Gifts : public GuildRecords {
       guild.set("money", guild["money"].i() - needed);
       guild.set("lvl", guild["lvl"].i() + 1);
       tellAll(guild, SimpleCmd(800224).write(guild["lvl"].i()));
-      noticeAll(guild, risen, Character::nameOf(guild), guild["lvl"].i());
+      noticeAll(guild, NoticeConst::guildRises, Character::nameOf(guild), guild["lvl"].i());
       note(guild, "行会升到了 " + guild["lvl"].s() + "级");
     }
     return 0;

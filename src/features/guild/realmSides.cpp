@@ -8,7 +8,7 @@
 
 namespace {
 
-const News declared{394}, isOver{395};
+const News sent{NoticeConst::warDeclared, NoticeConst::warIsOver};
 
 class Sides : public GuildRecords {
  public:
@@ -25,7 +25,7 @@ class Sides : public GuildRecords {
     relate(guild, other, "wars");
     note(guild, "向 " + other["name"].s() + " 宣战");
     note(other, guild["name"].s() + " 前来宣战");
-    noticeAll(other, declared, Character::nameOf(guild));
+    noticeAll(other, NoticeConst::warDeclared, Character::nameOf(guild));
     return 0;
   }
   int propose(Guest& guest, int64_t id) {
@@ -89,7 +89,7 @@ class Sides : public GuildRecords {
     if (side != "wars") return tellAll(guild, SimpleCmd(800250));
     tellAll(guild, SimpleCmd(800242).write(wide(other)).write(int(begins)));
     if (const Value foe = find(all(), other); !begins && !foe.none())
-      noticeAll(guild, isOver, Character::nameOf(foe));
+      noticeAll(guild, NoticeConst::warIsOver, Character::nameOf(foe));
   }
   void answer(const Value& guild, int64_t from, bool yes) {
     Value other = find(all(), from);
