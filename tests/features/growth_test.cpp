@@ -368,10 +368,10 @@ TEST_F(Grows, whoRisesALevelIsHealed) {
   Guest& guest = *realm->player(role()["id"].l());
   crowd.enter(guest);
   Somebody &me = *crowd.find(guest), &other = crowd.all.front();
-  crowd.fights.wound(me, other, me.health() - 1, Fights::plain);
+  crowd.fights.wound(me, other, me.health() - 1, Wound::plain);
   me.spent = 50;
   Character(*realm, guest).setLevel(role()["lvl"].i() + 1);
-  crowd.fights.wound(me, other, 1, Fights::plain);
+  crowd.fights.wound(me, other, 1, Wound::plain);
   EXPECT_EQ(role()["hp"].i(), me.health() - 1);
   EXPECT_EQ(Fights::manaOf(me), Character::property(role())[1]);
 }
@@ -390,7 +390,7 @@ TEST_F(Grows, aRingRestsAfterItHasHelped) {
     role().erase("hp");
     crowd.enter(guest);
     Somebody &me = *crowd.find(guest), &other = crowd.all.front();
-    crowd.fights.wound(me, other, 100'000'000, Fights::plain);
+    crowd.fights.wound(me, other, 100'000'000, Wound::plain);
     return !role()["hp"].i();
   };
   EXPECT_FALSE(falls());

@@ -156,7 +156,7 @@ TEST_F(Others, areNamedToWhoseCartTheyBreak) {
     sends(*net, 100907, escort);
     Somebody *cart = crowd.find(crowd.cartOf(me)["id"].l()), *robber = crowd.find(he);
     ASSERT_TRUE(cart && robber);
-    crowd.fights.wound(*cart, *robber, 100'000'000, Fights::plain);
+    crowd.fights.wound(*cart, *robber, 100'000'000, Wound::plain);
   };
   breaks();
   EXPECT_TRUE(soon([&] { return robbers == "小满 "; })) << robbers;

@@ -75,7 +75,7 @@ TEST_F(Renowned, isCalledByWhatHeDid) {
   ASSERT_TRUE(me && me->room);
   for (Somebody& one : realm->crowd->all)
     if (one.room == me->room && &one != me && !one.died)
-      realm->crowd->fights.wound(one, *me, 100'000'000, Fights::plain);
+      realm->crowd->fights.wound(one, *me, 100'000'000, Wound::plain);
   pass(3000);
   EXPECT_TRUE(isCalled(last));
 

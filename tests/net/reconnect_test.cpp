@@ -2,6 +2,7 @@
 
 #include <filesystem>
 
+#include "data/table/SceneConst.h"
 #include "support/InGame.h"
 #include "support/support.h"
 
@@ -22,7 +23,7 @@ struct Reconnect : InGame {
                            }));
     net->gate().listen(500004, on([this](SimpleMsg& m) {
                          net->gate().roleId = m.readInt64();
-                         const SceneLineVO* scene = SceneLine::getInstance().get(Realm::firstScene);
+                         const SceneLineVO* scene = SceneLine::getInstance().get(SceneConst::firstTown);
                          net->gate().mConnect(scene->host, scene->port);
                        }));
     net->gate().events.pushMeagss(ConnectEvent::M_CONNECTTED, on([this] { ++entered; }));

@@ -1,3 +1,4 @@
+#include "data/table/SceneConst.h"
 #include "data/time/ServerClock.h"
 #include "net/MobileConfig.h"
 #include "net/RequestUtil.h"
@@ -59,7 +60,7 @@ TEST_F(SignIn, leadsToTheGamesDoor) {
   me.readInt64();
   EXPECT_EQ(me.readStr(), "s1.沧澜");
   EXPECT_EQ(net->getRoleList().at(0).faction, 2);
-  const SceneLineVO* scene = SceneLine::getInstance().get(Realm::firstScene);
+  const SceneLineVO* scene = SceneLine::getInstance().get(SceneConst::firstTown);
   ASSERT_TRUE(scene);
   bool bound = false;
   net->gate().events.pushMeagss(ConnectEvent::M_CONNECTTED, on([&] { bound = true; }));
@@ -264,7 +265,7 @@ TEST_F(SignIn, eachServerIsAskedInItsOwnTime) {
     asked[guest.server].push_back(Clock::now());
     guest.push(999998);
   });
-  const SceneLineVO* scene = SceneLine::getInstance().get(Realm::firstScene);
+  const SceneLineVO* scene = SceneLine::getInstance().get(SceneConst::firstTown);
   net->gate().mConnect(scene->host, scene->port);
   OnRealm::until([&] { return asked[Realm::gate].size() == 8 && asked[Realm::line].size() >= 7; }, 16);
   for (int server : {Realm::gate, Realm::line})

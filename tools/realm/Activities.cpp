@@ -6,6 +6,7 @@
 #include "data/ItemUtil.h"
 #include "data/table/Tables.h"
 #include "data/time/DateUtil.h"
+#include "net/Change.h"
 #include "realm/Crowd.h"
 #include "realm/Prizes.h"
 #include "realm/Realm.h"
@@ -267,7 +268,6 @@ const Rules activityRules([](Realm& realm, const Ref<Crowd>& crowd) {
 });
 
 void recharged(Realm& realm, Value role, int ingots, int extra) {
-  constexpr int vip = 20;
   const Ref<Guest> guest = realm.crowd->guestOf(role);
   Character me(realm, *guest);
   const Value before = role["recharged"];
@@ -285,5 +285,5 @@ void recharged(Realm& realm, Value role, int ingots, int extra) {
     if (row.has("gold_tote") && all >= row["gold_tote"][0].i()) ++level;
   if (level <= role["vip"].i()) return;
   role.set("vip", level);
-  guest->push(800004, wide(role["id"].l()), int(vip), level);
+  guest->push(800004, wide(role["id"].l()), Profile::vip, level);
 }

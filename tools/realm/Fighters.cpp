@@ -59,7 +59,7 @@ void Fighters::burns(Somebody& fire) {
         one.role["scene"] == fire.role["scene"] && !distance(one.role, fire.role) &&
         crowd_.rooms.mayHurt(*by, one))
       fights_.wound(one, *by, fights_.spared(*by, one, fights_.strength(*by) * fire.percent / 100),
-                    Fights::plain);
+                    Wound::plain);
 }
 
 // Lamps are what their models say: one strikes a single thief, one burns, one strikes all around it, and one
@@ -86,7 +86,7 @@ void Fighters::shines(Somebody& lamp) {
     int amount = fights_.strength(lamp);
     if (kind == ever) fights_.give(one, StateUtil::JIANSU, 3, 0, lamp.id());
     if (kind == oil) fights_.give(one, StateUtil::DU, 4, amount / 4, lamp.id());
-    fights_.wound(one, lamp, kind == candle ? amount * 3 / 2 : amount, Fights::plain);
+    fights_.wound(one, lamp, kind == candle ? amount * 3 / 2 : amount, Wound::plain);
   }
 }
 

@@ -11,7 +11,6 @@
 #include "data/table/Definitions.h"
 #include "data/text/HtmlUtil.h"
 #include "format/Json.h"
-#include "net/ZRnet.h"
 #include "platform/NRTUtils.h"
 #include "realm/Crowd.h"
 #include "realm/Refusal.h"
@@ -134,7 +133,7 @@ int Realm::refusesName(const std::string& name) {
   if (name.empty() || !HtmlUtil::nameTip(name, "", "", 1, width).empty()) return Refusal::badName;
   for (const Value& account : state["accounts"])
     for (const Value& role : account["roles"])
-      if (role["name"].text() == name) return ZRnet::nameTaken;
+      if (role["name"].text() == name) return Refusal::playerNameTaken;
   return 0;
 }
 

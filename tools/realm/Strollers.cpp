@@ -6,6 +6,7 @@
 #include "base/Log.h"
 #include "base/Text.h"
 #include "data/table/EqConst.h"
+#include "data/table/SceneConst.h"
 #include "data/table/Tables.h"
 #include "format/Json.h"
 #include "platform/NRTUtils.h"
@@ -60,7 +61,7 @@ void Strollers::bring(Somebody::Kind kind, int model, std::string_view name) {
 void Strollers::addMore(const Value& names) {
   std::vector<std::pair<int, Rect>> homes;
   for (auto [id, record] : Definitions::getJson("scene").items())
-    if (int scene = int(toNumber(id)); scene < 20000)
+    if (int scene = int(toNumber(id)); SceneConst::isCountry(scene))
       for (const Value& spot : record["npc"])
         homes.push_back({scene, {spot["posX"].d() - 4, spot["posY"].d() + 1, 9, 5}});
   for (int i = 0; const Value& name : names) {
