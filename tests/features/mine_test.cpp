@@ -1,5 +1,6 @@
 #include "features/mine/Mine.h"
 
+#include "data/table/SceneConst.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
@@ -57,7 +58,7 @@ TEST_F(OreMiner, getsThingsForOres) {
 TEST_F(OreMiner, digsOnWithATool) {
   constexpr int pick = 250300211, daily = 101126, most = 60;
   Value role = realm->account("player")["roles"][0];
-  role.set("scene", Mine::scene);
+  role.set("scene", int(SceneConst::mine));
   character().use(daily, most - 1);
   character().give(pick, 2);
   EXPECT_TRUE(until([] { return Mine::uses() == 60; }));

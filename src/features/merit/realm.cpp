@@ -1,19 +1,20 @@
 // Titles for merit, by stars; the table "title_point" says from how much on each can be had.
 #include "realm/Realm.h"
 #include "data/table/Tables.h"
+#include "net/Change.h"
 #include "realm/Crowd.h"
 #include "realm/Refusal.h"
 
 const Rules meritRules([](Realm& realm, const Ref<Crowd>& crowd) {
   realm.on(100678, [&realm, crowd](Guest& guest, SimpleMsg& m) {
-    constexpr int first = 1001, titles = 1;
+    constexpr int first = 1001;
     Character me(realm, guest);
     int rank = me.data["rank"].i(), needed = Definitions::getTitlePoint(rank)["need_gx"].i();
     if (needed <= 0 || me.data["merit"].i() < needed) return guest.refuse(m, Refusal::notDone);
     me.data.set("rank", rank ? rank + 1 : first);
     guest.reply(m);
     SimpleCmd change(800004);
-    change.write(me.id()).write(titles).write(me.data["rank"].i());
+    change.write(me.id()).write(Profile::titles).write(me.data["rank"].i());
     Character::writeTitles(change, me.data);
     if (crowd->isThere(guest))
       crowd->tell(me.data["id"].l(), change);

@@ -12,7 +12,7 @@ inline constexpr Event<std::string> centreLine{
 // sentences, with places for what the message brings, "{str}击败{mcid}".
 namespace ServerNotice {
 void received(SimpleMsg& m);
-void statue(SimpleMsg& m);  // somebody has won a statue
+void statuesBegin(SimpleMsg& m);  // the contest for the statues
 
 struct Given {  // what was read before the sentence's own fields
   int notice = 0, boss = 0, scene = 0;

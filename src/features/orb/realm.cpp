@@ -5,6 +5,7 @@
 #include "data/ItemUtil.h"
 #include "data/table/Tables.h"
 #include "data/table/VipRank.h"
+#include "net/Change.h"
 #include "realm/Realm.h"
 #include "realm/Refusal.h"
 
@@ -32,7 +33,6 @@ int toFill(const Character& me) {
 
 const Rules orbRules([](Realm& realm, const Ref<Crowd>&) {
   realm.count([&realm](Guest& guest, std::string_view deed, int what) {
-    constexpr int filled = 4;
     if (deed != "kill") return;
     Character me(realm, guest);
     int seq = toFill(me);
@@ -48,7 +48,7 @@ const Rules orbRules([](Realm& realm, const Ref<Crowd>&) {
       return;
     }
     orb.set("exp", now);
-    guest.push(800309, me.id(), int(filled), more, 0, seq, now);
+    guest.push(800309, me.id(), Change::filled, more, 0, seq, now);
   });
   realm.on(102255, [&realm](Guest& guest, SimpleMsg& m) {
     constexpr int aDay = 10;

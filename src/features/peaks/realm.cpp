@@ -4,10 +4,12 @@
 
 #include "base/Loop.h"
 #include "base/Text.h"
+#include "data/table/SceneConst.h"
 #include "data/table/Tables.h"
 #include "data/time/DateUtil.h"
 #include "data/time/Hours.h"
 #include "data/time/ServerClock.h"
+#include "net/Change.h"
 #include "people/Rankings.h"
 #include "realm/Crowd.h"
 #include "realm/Prizes.h"
@@ -20,9 +22,8 @@ constexpr int mountains = 3, onOffer = 4, hour = 3600, day = 24 * hour;
 
 const Value& jobs() { return Definitions::getJson("guojia_task"); }
 const Value& steps() { return Definitions::getJson("guojia")["guojia_lvl"]; }
-bool isPeak(int scene) { return scene >= 12500 && scene <= 12509; }
-constexpr int castle = 42003;  // and its walls; the first peak leads there
-bool isCastle(int scene) { return scene == castle || scene == castle + 1; }
+bool isPeak(int scene) { return SceneConst::of(scene).peak; }
+bool isCastle(int scene) { return SceneConst::of(scene).castle; }  // the first peak leads there
 bool fights() {
   const Value& war = Definitions::getJson("guojia_activi")["1"];
   return Hours::of(war["refresh"], war["activi_time"][0], war["activi_time"][1]).now() >= 0;
@@ -59,9 +60,9 @@ class Peaks : public Counted {
       if (isCastle(Character(realm_, *one).data["scene"].i())) tellBest(*one);
   }
   void leave(Guest& guest) {
-    constexpr int city = 10300, over = 1;
+    constexpr int over = 1;
     guest.push(500530, over, 0);
-    crowd_->send(guest, city, {36, 30});
+    crowd_->send(guest, SceneConst::city, {36, 30});
   }
 
   void did(Guest& guest, std::string_view deed, int what) {
@@ -117,7 +118,7 @@ class Peaks : public Counted {
   int refresh(Guest& guest) {
     Value own = of(Character(realm_, guest).data);
     int price = Definitions::getJson("guojia_shop")[mountain()["level"].i()]["1"]["cost_jifen"].i();
-    if (own["points"].i() < price) return noMerit;
+    if (own["points"].i() < price) return Refusal::noPeakMerit;
     own.set("points", own["points"].i() - price);
     change(own);
     return 0;
@@ -129,7 +130,7 @@ class Peaks : public Counted {
     for (auto [key, row] : Definitions::getJson("guojia_shop")[level].items()) {
       if (!item || row["id"].i() != item) continue;
       int price = int(row["price"].i() * steps()[level]["sale"].d());
-      if (own["points"].i() < price) return noMerit;
+      if (own["points"].i() < price) return Refusal::noPeakMerit;
       if (!me.hasRoom(item, 1)) return Refusal::bagFull;
       own.set("points", own["points"].i() - price);
       me.give(item);
@@ -139,12 +140,11 @@ class Peaks : public Counted {
   }
 
   int rise(Guest& guest) {
-    constexpr int tooFew = -3536;
     Character me(realm_, guest);
     Value own = of(me.data);
     int level = own["fame"].i();
     int needed = Definitions::getJson("weiwang")["shuxing"][level + 1]["weiwang_value"].i();
-    if (!needed || own["renown"].i() < needed) return tooFew;
+    if (!needed || own["renown"].i() < needed) return Refusal::noRenown;
     own.set("fame", level + 1);
     tellRenown(guest, me);
     me.tellAttributes();
@@ -156,14 +156,11 @@ class Peaks : public Counted {
     if (me.data["peaks"]["renown"].i()) tellRenown(guest, me);
   }
   void tellRenown(Guest& guest, const Character& me) {
-    constexpr int prestige = 15;
     Value own = of(me.data);
-    guest.push(800004, me.id(), int(prestige), own["renown"].i(), 0, own["fame"].i());
+    guest.push(800004, me.id(), Profile::renown, own["renown"].i(), 0, own["fame"].i());
   }
 
  private:
-  static constexpr int noMerit = -4106;
-
   void tellCastle(Guest& guest) {
     const Value& war = Definitions::getJson("guojia_activi")["1"];
     constexpr int runs = 0;

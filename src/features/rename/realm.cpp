@@ -1,5 +1,6 @@
 #include "realm/Realm.h"
 #include "data/table/ItemConst.h"
+#include "net/Change.h"
 #include "realm/Crowd.h"
 #include "realm/Refusal.h"
 
@@ -12,7 +13,7 @@ const Rules renameRules([](Realm& realm, const Ref<Crowd>& crowd) {
     if (code) return guest.refuse(m, code);
     me.data.set("name", wanted);
     guest.reply(m);
-    constexpr int name = 3;
-    crowd->tell(me.data["id"].l(), SimpleCmd(800004).write(me.id()).write(name).write("s1." + wanted));
+    crowd->tell(me.data["id"].l(),
+                SimpleCmd(800004).write(me.id()).write(Profile::name).write("s1." + wanted));
   });
 });

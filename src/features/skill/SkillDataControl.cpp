@@ -18,6 +18,7 @@
 #include "item/PlayerProControl.h"
 #include "item/Skills.h"
 #include "item/ZhenBao.h"
+#include "net/Change.h"
 #include "widgets/TiShiBoxView.h"
 #include "world/fight/FightControl.h"
 
@@ -111,8 +112,7 @@ class SkillDataControl : public BaseControl {
     if (!ZhenBao::isZhenbaoSkillId(id)) SendEvent(EventControl::skill_learned, id);
   }
   void raised(SimpleMsg& m) {
-    constexpr int skillLevel = 15;
-    if (m.readInt64() != UserData::getInstance().userId || m.readInt() != skillLevel) return;
+    if (m.readInt64() != UserData::getInstance().userId || m.readInt() != Change::skillLevel) return;
     int id, unused, level, experience;
     m.readInts(id, unused, level, experience);
     Skills::changeskill(id, level, experience);

@@ -3,6 +3,8 @@
 #include <map>
 
 #include "data/TaskUtil.h"
+#include "data/table/NoticeConst.h"
+#include "data/table/SceneConst.h"
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
 #include "data/text/ServerName.h"
@@ -144,8 +146,7 @@ class StoneControl : public BaseControl {
               SendEvent(s_diaoxiang);
             }));
     pushMeagss(serverNotice, on([](int notice, const Value& fields) {
-                 constexpr int won = 674;
-                 if (notice != won) return;
+                 if (notice != NoticeConst::statueWon) return;
                  stones[fields[1].i()] = {{uint32_t(fields[2].l()), uint32_t(fields[3].l())}, fields[0].s()};
                  SendEvent(s_diaoxiang);
                }));
@@ -205,9 +206,9 @@ class DiaoXiangZhengDuoView : public diaoxiangzhengduoUI {
     UIButton* way;
     Ref<Figure> figure = make<Figure>();
   };
-  std::array<Place, 3> places_{{{10300, place1.get(), name1.get(), btn_tc.get()},
-                                {10201, place2.get(), name2.get(), btn_bqc.get()},
-                                {10200, place3.get(), name3.get(), btn_brm.get()}}};
+  std::array<Place, 3> places_{{{SceneConst::city, place1.get(), name1.get(), btn_tc.get()},
+                                {SceneConst::valleyInn, place2.get(), name2.get(), btn_bqc.get()},
+                                {SceneConst::valley, place3.get(), name3.get(), btn_brm.get()}}};
 };
 
 template <int type>

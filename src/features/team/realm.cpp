@@ -4,6 +4,7 @@
 
 #include "base/Clock.h"
 #include "base/Loop.h"
+#include "net/Change.h"
 #include "realm/News.h"
 #include "realm/Refusal.h"
 
@@ -196,12 +197,11 @@ class Teams : public Counted {
     }
   }
   void belongs(int64_t id, int64_t leader) {
-    constexpr int teamKind = 12;
     Value one = role(id);
     if (one.none() || one["team"].l() == leader) return;
     leader ? one.set("team", leader) : void(one.erase("team"));
     if (!leader && strolls(id)) crowd_->strollers.lead(id, 0);
-    crowd_->tell(id, SimpleCmd(800004).write(wide(id)).write(teamKind).write(teamKindOf(one)));
+    crowd_->tell(id, SimpleCmd(800004).write(wide(id)).write(Profile::team).write(teamKindOf(one)));
   }
 
   void live() {

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "data/table/SceneConst.h"
 #include "data/time/ServerClock.h"
 #include "features/tower/Climb.h"
 #include "game/Feature.h"
@@ -38,7 +39,7 @@ class TowerControl : public BaseControl {
     pushMeagss(s_tongtiantuichu, on(this, [this] { ask(103110); }));
     pushMeagss(s_tongtiansaodang, on<&TowerControl::sweep>(this));
     pushMeagss(minmapChangeid, on(this, [this](int scene) {
-                 if (scene == Tower::scene) askState();
+                 if (scene == SceneConst::skyTower) askState();
                }));
     for (auto& event : {zeroClear, back}) pushMeagss(event, on<&TowerControl::askState>(this));
     for (auto& event : {midnight, grown})
@@ -50,7 +51,7 @@ class TowerControl : public BaseControl {
   }
 
  private:
-  static bool isThere() { return own().sceneId == Tower::scene; }
+  static bool isThere() { return own().sceneId == SceneConst::skyTower; }
   void askState() { ask(103108).quiet(); }
 
   void told(SimpleMsg& m) {

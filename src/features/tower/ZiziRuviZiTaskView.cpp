@@ -1,4 +1,5 @@
 #include "data/table/AnKind.h"
+#include "data/table/SceneConst.h"
 #include "data/text/ErrorUtil.h"
 #include "features/tower/Climb.h"
 #include "game/Feature.h"
@@ -146,7 +147,7 @@ class ZiziRuviZiShiBai : public ziziruvizi_shibaiUI {
 
 const Feature feature =
     Feature()
-        .tracker<ZiziRuviZiTaskView>(Tower::scene, Tower::scene)
+        .tracker<ZiziRuviZiTaskView>(SceneConst::skyTower, SceneConst::skyTower)
         .window<ZiziRuviZiChengGongGuan>("ZiziRuviZiChengGuan", {.fixed = true, .inScene = true})
         .window<ZiziRuviZiShiBai>("ZiziRuviZiShiBai", {.anew = false, .inScene = true});
 
