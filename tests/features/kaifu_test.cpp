@@ -4,6 +4,7 @@
 
 #include "base/Text.h"
 #include "data/MoneyUtil.h"
+#include "data/table/SceneConst.h"
 #include "data/table/Tables.h"
 #include "data/time/DateUtil.h"
 #include "format/Json.h"
@@ -254,9 +255,9 @@ TEST_F(NewServer, promisesWhatItsEventsGive) {
     return all;
   };
   auto event = [](int id) -> const Value& { return JionPanel::entry(2000, id); };
-  const Value& city = Definitions::getJson("league_battle")[42002]["held"];
+  const Value& held = Definitions::getJson("league_battle")[SceneConst::siege]["held"];
   EXPECT_EQ(things(event(2008)["ShowItemId"], event(2008)["ShowItemNum"]),
-            things(city["award_item"], city["award_num"]));
+            things(held["award_item"], held["award_num"]));
   for (auto [id, counts, chief] : {std::tuple(2300, "awardNum", 500500013), {2009, "awardnum", 500500023}}) {
     const Value& drop = Definitions::getDrop(chief);
     Things given = things(drop["award_item"], drop["award_num"]);

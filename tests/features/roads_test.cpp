@@ -2,6 +2,7 @@
 #include <set>
 
 #include "base/Text.h"
+#include "data/table/SceneConst.h"
 #include "data/table/Tables.h"
 #include "quest/Dungeons.h"
 #include "realm/News.h"
@@ -60,9 +61,8 @@ struct Roads : Screen, OnRealm {
   }
 
   Roads() {
-    constexpr int first = 10100;
     EXPECT_TRUE(getJson("item").size());
-    scenes = {first};
+    scenes = {SceneConst::firstTown};
     for (size_t before = 0; before != scenes.size();) {
       before = scenes.size();
       for (int scene : Numbers(scenes)) {
