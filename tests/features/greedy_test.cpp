@@ -5,6 +5,7 @@
 #include "format/Json.h"
 #include "realm/Crowd.h"
 
+#include "realm/Refusal.h"
 #include "support/InGame.h"
 #include "support/Screen.h"
 #include "support/support.h"
@@ -217,4 +218,33 @@ TEST_F(Greedy, takesHisTimeAndLeavesWhatIsNotHis) {
   EXPECT_NE(ask(request(picks, drop)), 0);
   Clock::advance(protects);
   EXPECT_EQ(ask(request(picks, drop)), 0);
+}
+
+// The client shows the text of the code, so the code names what is missing.
+TEST_F(Greedy, readsWhyHeGetsNothing) {
+  constexpr int valleyInn = 102, slip = 210200121;  // an entry of the table "post", and what may pay for it
+  const Int64 stranger{950999};
+  expectWarning("没有被处理", true);  // what the realm tells about the team
+  const struct {
+    SimpleCmd request;
+    int reason;
+    void (*begins)(Greedy& he) = [](Greedy&) {};
+  } refusals[] = {
+      {request(100254, "半夏"), Refusal::noItem},  // another name
+      {request(100132, valleyInn, 0, slip), Refusal::noItem},
+      {request(102606, 1), Refusal::noItem},  // stays in the mine by tickets
+      {request(102006), Refusal::notDone},    // points for the lamps, outside
+      {request(102115, 1), Refusal::lacksRank},
+      {request(102115, 1), Refusal::noItem, [](Greedy& he) { he.me.data.set("vip", 7); }},
+      {request(102704), Refusal::notDone},  // the reward for the time away
+      {request(100109), Refusal::spentToday,
+       [](Greedy& he) { he.me.data.set("lvl", 90), he.me.use(100109, 3); }},
+      {request(100508, stranger, 0), Refusal::alreadyAnswered},
+      {request(100504, stranger), Refusal::nobody, [](Greedy& he) { he.ask(request(100501)); }},
+      {request(100505, stranger), Refusal::nobody},
+  };
+  for (const auto& one : refusals) {
+    one.begins(*this);
+    EXPECT_EQ(ask(one.request), one.reason) << one.request.head[0];
+  }
 }

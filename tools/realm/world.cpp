@@ -23,7 +23,7 @@ int payEntry(Character& me, const Value& post) {
   int held = me.count(item), price = 0;
   for (const Value& good : Definitions::getJson("mall")["1"])
     if (good["item_id"].i() == item) price = good["price"].i();
-  if (!price) return Refusal::gone;
+  if (!price) return Refusal::noItem;
   if (!me.pay("yb", price * (count - held))) return Refusal::noIngots;
   me.take(item, held);
   return 0;
@@ -120,7 +120,7 @@ int throughPost(Crowd& crowd, Character& me, Guest& guest, SimpleMsg& m) {
   const Value& post = Definitions::getPost(m.readInt());
   int scene = post["scene"][m.readInt()].i(), item = m.readInt();
   if (int code = mayBeIn(crowd, me, guest, scene)) return code;
-  if (item && !me.take(item)) return Refusal::gone;
+  if (item && !me.take(item)) return Refusal::noItem;
   if (int code = payEntry(me, post)) return code;
   if (!item && !me.payGold(post["copper"].i())) return Refusal::noGold;
   int stay = crowd.stays ? crowd.stays(guest, scene) : 0;

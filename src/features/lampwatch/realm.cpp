@@ -197,7 +197,8 @@ class Lampwatch : public Counted {
   }
   int useToken(Character& me, Guest& guest, SimpleMsg& m) {
     const Value& other = table(lampwatch, "other");
-    if (dungeonOf(me) != lampwatch || !me.take(other["itemId"].i())) return Refusal::gone;
+    if (dungeonOf(me) != lampwatch) return Refusal::notDone;
+    if (!me.take(other["itemId"].i())) return Refusal::noItem;
     Vigil& watch = vigilOf(me);
     watch.points += other["itemPoint"].i();
     guest.reply(m);
@@ -212,7 +213,7 @@ class Lampwatch : public Counted {
     if (dungeon != lampwatch || !waits || choice < 0 || choice > int(other["rate"].size()))
       return Refusal::notDone;
     int price = choice ? other["gold"][choice - 1].i() : 0;
-    if (choice && me.vip() < other["vip"][choice - 1].i()) return Refusal::lowPost;
+    if (choice && me.vip() < other["vip"][choice - 1].i()) return Refusal::lacksRank;
     bool withIngots = choice && other["purse"][choice - 1].i() == ingots;
     if (price && !(withIngots ? me.pay("yb", price) : me.payGold(price)))
       return withIngots ? Refusal::noIngots : Refusal::noGold;
@@ -225,10 +226,10 @@ class Lampwatch : public Counted {
   int skip(Character& me, Guest& guest, SimpleMsg& m) {
     constexpr int rank = 7;
     const Value& award = table(lampwatch, "award")[std::to_string(m.readInt())];
-    if (me.vip() < rank) return Refusal::lowPost;
+    if (me.vip() < rank) return Refusal::lacksRank;
     if (award.none() || lampRewardOf(me) || me.data.has("room")) return Refusal::notDone;
     if (int code = mayEnter(me, lampwatch)) return code;
-    if (!me.take(award["item_id"].i(), award["item_num"].i())) return Refusal::gone;
+    if (!me.take(award["item_id"].i(), award["item_num"].i())) return Refusal::noItem;
     countDungeon(me, lampwatch);
     me.data.set("watched", award["exp"]);
     guest.reply(m);

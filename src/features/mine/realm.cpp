@@ -68,7 +68,7 @@ int digsLeft(Character& me, Guest& guest, SimpleMsg& m) {
 }
 int digOn(Character& me, Guest& guest, SimpleMsg& m) {
   bool on = m.readInt();
-  if (on && !me.count(rules()["tick_id"].i())) return Refusal::gone;
+  if (on && !me.count(rules()["tick_id"].i())) return Refusal::noItem;
   me.data.set("digsOn", on);
   guest.reply(m);
   return 0;

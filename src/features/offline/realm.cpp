@@ -27,7 +27,7 @@ const Rules offlineRules([](Realm& realm, const Ref<Crowd>& crowd) {
     Character me(realm, guest);
     const Value& table = Definitions::getJson("offline");
     double periods = double(away(guest)) / std::max(1, table["add_time"].i()), level = me.data["lvl"].d();
-    if (periods <= 0) return guest.refuse(m, Refusal::gone);
+    if (periods <= 0) return guest.refuse(m, Refusal::notDone);
     periods *= 1 + Definitions::getVipRank(me.vip())["huishou"].d();
     me.data.set("away", 0);
     guest.reply(m);

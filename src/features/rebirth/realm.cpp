@@ -44,7 +44,7 @@ int convert(Character& me, Guest& guest, SimpleMsg& m) {
   const Value& row = Definitions::getTransData("data_down")[level];
   if (row.none()) return Refusal::lowLevel;
   if (isHighest(me)) return Refusal::highest;
-  if (me.usedToday(conversions) >= aDay) return Refusal::noRunsToday;
+  if (me.usedToday(conversions) >= aDay) return Refusal::spentToday;
   if (!me.payGold(row["bind_copper"].i())) return Refusal::noGold;
   left -= row["cost_exp"].i();
   if (left < 0) left = std::max(0, left + Definitions::getTitleProperty(--level)["exp"].i());

@@ -9,7 +9,7 @@ const Rules renameRules([](Realm& realm, const Ref<Crowd>& crowd) {
     Character me(realm, guest);
     std::string wanted = m.readStr();
     int code = realm.refusesName(wanted);
-    if (!code && !me.take(ItemConst::Gaiming)) code = Refusal::gone;
+    if (!code && !me.take(ItemConst::Gaiming)) code = Refusal::noItem;
     if (code) return guest.refuse(m, code);
     me.data.set("name", wanted);
     guest.reply(m);

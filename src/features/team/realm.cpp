@@ -51,12 +51,13 @@ class Teams : public Counted {
   }
   int expel(int64_t me, int64_t who) {
     Team* team = led(me);
-    return !team ? Refusal::leadsNoTeam : of(who) != team || who == me ? Refusal::offline : leave(who);
+    return !team ? Refusal::leadsNoTeam : of(who) != team || who == me ? Refusal::nobody : leave(who);
   }
   int hand(int64_t me, int64_t who) {
     Team* team = led(me);
     if (!team) return Refusal::leadsNoTeam;
-    if (of(who) != team || strolls(who)) return Refusal::offline;
+    if (of(who) != team) return Refusal::nobody;
+    if (strolls(who)) return Refusal::impossible;
     std::erase(team->all, who);
     team->all.insert(team->all.begin(), who);
     for (int64_t id : team->all)
@@ -92,7 +93,7 @@ class Teams : public Counted {
     return 0;
   }
   int agree(int64_t me, int64_t who, bool toJoin) {
-    if (!(toJoin ? applied_.erase({who, me}) : invited_.erase({who, me}))) return Refusal::offline;
+    if (!(toJoin ? applied_.erase({who, me}) : invited_.erase({who, me}))) return Refusal::alreadyAnswered;
     int64_t joins = toJoin ? who : me, with = toJoin ? me : who;
     if (int code = canJoin(joins, with)) return code;
     join(joins, with);
