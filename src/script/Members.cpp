@@ -353,7 +353,7 @@ bool Members::has(const Value& object, const Value& key) {
   if (auto* script = object.native<DY>()) return script->has(key.s());
   if (object.isObject()) return object.has(key.s());
   if (object.isList()) return number(key) >= 0 && number(key) < double(object.size());
-  return memberOf(object, key.s());
+  return memberOf(object, key.s()) || !control(object, key.s()).none();
 }
 
 bool Members::isFunction(const Value& value) { return value.native<Function>() != nullptr; }
