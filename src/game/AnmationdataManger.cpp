@@ -164,7 +164,7 @@ Ref<ActionData> AnmationdataManger::getAnmationData(std::string_view category, s
     std::erase_if(kept, [&](auto& entry) { return entry.second.until < now; });
   }
   const std::string& jid = Definitions::getRobot(cid).jid;
-  std::string_view model = jid.empty() || jid == "0" ? cid : std::string_view(jid);
+  std::string_view model = jid.empty() ? cid : std::string_view(jid);
   std::string key = fmt::format("{}_{}_{}", category, model, action);
   Ref<ActionData> data = records[key].get();
   if (!data) records[key] = data = make<ActionData>(key, category, model, action);

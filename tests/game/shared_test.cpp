@@ -2,6 +2,8 @@
 
 #include "base/Clock.h"
 #include "data/table/AnKind.h"
+#include "data/table/Definitions.h"
+#include "format/Json.h"
 #include "game/GlobalVar.h"
 #include "game/UrlManager.h"
 #include "game/UserData.h"
@@ -84,6 +86,14 @@ TEST(OwnCharacter, readsItsRecord) {
   torn.body.resize(60);
   expectWarning("message too short");
   EXPECT_FALSE(AnUtil::parsePlayerData(*data, torn.body));
+}
+
+// Those who share the picture of another one name it in `jid`. Some tables have a 0 there for nobody.
+TEST(UrlManager, showsNpcsByTheirOwnPictureOrASharedOne) {
+  Definitions::addAll(*readJson(R"({"7": {"jid": 0}, "8": {"jid": "7"}, "9": {}})"), "robot");
+  for (auto [npc, picture] : {std::pair(7, "/7.jpg"), {8, "/7.jpg"}, {9, "/9.jpg"}})
+    EXPECT_TRUE(UrlManager::getDescHeadImg(npc).ends_with(picture)) << npc;
+  Definitions::dispose();
 }
 
 TEST(UrlManager, givesEachDeviceThePacksThatItReads) {

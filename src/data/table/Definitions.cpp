@@ -29,7 +29,11 @@ const Row& rowOf(const char* table, const TableKey& id) {
   std::string_view key = id;
   if (auto found = rows.find(key); found != rows.end()) return found->second;
   const Value& record = tables[table][key];
-  return record.none() ? none : rows.emplace(key, Row(record)).first->second;
+  if (record.none()) return none;
+  Row row(record);
+  if constexpr (requires { row.jid; })
+    if (row.jid == "0") row.jid.clear();  // some tables have a 0 where others leave it out
+  return rows.emplace(key, std::move(row)).first->second;
 }
 
 Value copyOf(const Value& object) {
