@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "data/table/AnKind.h"
+#include "data/table/SceneConst.h"
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
 #include "data/time/DateUtil.h"
@@ -12,7 +13,7 @@
 #include "world/actor/ThingSprite.h"
 
 SceneTracker::SceneTracker(const Ref<UIBase3D>& view)
-    : scene_(own().sceneId), dungeon_(FubenDataControl::idOf(scene_)) {
+    : scene_(own().sceneId), dungeon_(SceneConst::groupOf(scene_)) {
   rootui = view;
 }
 

@@ -108,7 +108,7 @@ std::string TaskDataManager::getCloseStr() {
   int chiefs = 0, experience = 0;
   for (auto [id, row] : Definitions::getDuplicate().items())
     if (const int dungeon = Value(id).i(); SceneConst::isAlone(dungeon)) chiefs += runs(dungeon);
-  for (int dungeon : FubenDataControl::experience) experience += runs(dungeon);
+  for (int dungeon : FubenDataControl::daily()) experience += runs(dungeon);
   const int defence = runs(lamps), daily = quests(T_routine), jobs = quests(T_loop);
   return FubenDataControl::counts() && chiefs + experience + defence + daily + jobs
              ? ErrorUtil::get(20041, chiefs, experience, defence, daily, jobs)

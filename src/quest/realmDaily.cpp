@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "base/Text.h"
+#include "data/table/Experience.h"
 #include "data/table/Tables.h"
 #include "data/table/TaskConfig.h"
 #include "data/time/DateUtil.h"
@@ -287,9 +288,7 @@ const Rules dailyRules([](Realm& realm, const Ref<Crowd>&) {
   });
   const auto award = [](Character& me, int id, int quest) {
     const Value& goods = Definitions::getTask(quest)["award"]["goods"];
-    constexpr double from = 72, most = 5;
-    return id == errands ? teachesMore(goods, std::clamp(1 + (me.data["lvl"].d() - from) * 0.1, 1., most))
-                         : goods;
+    return id == errands ? teachesMore(goods, Experience::ofErrands(me.data["lvl"].i())) : goods;
   };
   for (int id : {entrusts, errands})
     missable({.id = id, .count = [](Character& me) { dailyOf(me); }, .award = award});

@@ -133,7 +133,7 @@ class Unpaid : public BaseControl {
  private:
   void take() {
     if (!SceneKind::isBaseScene(own().sceneId)) return;
-    for (int dungeon : FubenDataControl::experience)
+    for (int dungeon : FubenDataControl::daily())
       if (FubenDataControl::info(dungeon).buynum && asked_.insert(dungeon).second)
         SendEvent(s_getfubenawad, dungeon, int(plain));
   }

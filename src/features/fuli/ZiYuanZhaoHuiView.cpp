@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "data/table/Experience.h"
 #include "data/table/SceneConst.h"
 #include "data/table/Tables.h"
 #include "data/table/TaskConfig.h"
@@ -14,7 +15,7 @@
 
 namespace {
 
-constexpr int escort = 10007, experience = 5, escortQuest = 710000001;
+constexpr int escort = 10007, escortQuest = 710000001;
 
 struct Reward {
   std::string name;
@@ -25,16 +26,14 @@ struct Reward {
 Reward rewardOf(const Progress::Missed& one) {
   const Value& place = Definitions::getDuplicate(one.id);
   if (one.id == SceneConst::lampwatch)
-    return {place["name"].s(), Value::list({experience}),
+    return {place["name"].s(), Value::list({Experience::item}),
             Value::list({Definitions::getJson("tafang")["other"]["maxExp"]})};
   Reward reward{place["name"].s(), place["award_item"], place["award_num"]};
-  double factor =
-      place.none() ? 1 : std::clamp(1 + (own().lvl - 70) * 0.04, 1., 3.) * (own().teQuanZhiZhun ? 2 : 1);
+  double factor = place.none() ? 1 : Experience::ofDungeons(own().lvl) * (own().teQuanZhiZhun ? 2 : 1);
   if (one.quest) {
     const Value& quest = Definitions::getTask(one.quest);
     reward = {quest["name"].s(), quest["award"]["goods"]["award_item"], quest["award"]["goods"]["award_num"]};
-    if (TaskConfig::getTaskType(one.quest) == TaskConfig::T_loop)
-      factor = std::clamp(1 + (own().lvl - 72) * 0.1, 1., 5.);
+    if (TaskConfig::getTaskType(one.quest) == TaskConfig::T_loop) factor = Experience::ofErrands(own().lvl);
   } else if (one.id == escort) {
     const Value& table = Definitions::getJson("escort");
     const Value& carts = (table.has("single") ? table["single"] : table)["car"];
@@ -43,7 +42,7 @@ Reward rewardOf(const Progress::Missed& one) {
   }
   Value counts = Value::list();
   for (size_t i = 0; i < reward.counts.size(); ++i)
-    counts.push(int(reward.counts[i].d() * (reward.items[i].i() == experience ? factor : 1) + 1e-9));
+    counts.push(Experience::grown(reward.items[i].i(), reward.counts[i].d(), factor));
   reward.counts = counts;
   return reward;
 }

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <map>
 
+#include "data/table/Experience.h"
 #include "data/table/Tables.h"
 #include "data/time/DateUtil.h"
 #include "realm/Refusal.h"
@@ -31,11 +32,9 @@ void noteMissed(Character& me, int id, int aDay, const Count& last, int quest) {
 }
 
 Value teachesMore(const Value& award, double times) {
-  constexpr int experience = 5;
   Value counts = Value::list();
   for (size_t i = 0; i < award["award_num"].size(); ++i)
-    counts.push(
-        int(award["award_num"][i].d() * (award["award_item"][i].i() == experience ? times : 1) + 1e-9));
+    counts.push(Experience::grown(award["award_item"][i].i(), award["award_num"][i].d(), times));
   return Value::object({{"award_item", award["award_item"]}, {"award_num", counts}});
 }
 
