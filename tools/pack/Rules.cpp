@@ -265,6 +265,18 @@ static Value lent(const Value& source, const Value& tables, int depth = 0) {
   return object;
 }
 
+// Completes the scene of a dungeon by what the tables say about the dungeon.
+static void describe(Value scene, const Value& dungeon, const Value& waves) {
+  if (!scene.has("name")) scene.set("name", dungeon["name"]);
+  if (!scene.has("lvl")) scene.set("lvl", dungeon["level"]);
+  if (scene.has("monster")) return;
+  Value beasts = Value::object();
+  for (const Value& wave : waves)
+    for (const Value& some : wave)
+      beasts.set(some["beast"].s(), Value::object({{"posX", some["x"]}, {"posY", some["y"]}}));
+  scene.set("monster", beasts);
+}
+
 void settle(Value tables) {
   for (auto [id, thing] : tables["item"].items()) {
     constexpr int dearest = 3;
@@ -285,7 +297,14 @@ void settle(Value tables) {
     for (const char* side : {"select_w", "select_h"}) beast.set(side, rounded(drawn[side].d() * size));
   }
   const Value scenes = tables["scene"];
+  for (auto [id, dungeon] : tables["duplicate"].items()) {
+    const int entry = int(toNumber(id)) + 1;
+    if (Value scene = scenes[std::to_string(entry)]; !scene.none())
+      describe(scene, dungeon, tables["script"][id]["scene"][0]["waves"]);
+  }
   for (Value scene : scenes) {
+    for (const char* moving : {"is_player", "is_monster"})
+      if (!scene.has(moving)) scene.set(moving, 1);
     if (scene.has("music"))
       scene.set(
           "range_music",
