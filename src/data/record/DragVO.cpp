@@ -7,7 +7,7 @@ PropsVO::PropsVO(const TableKey& id) : DragVO(id) {
   const ItemRow& item = Definitions::getItem(cid);
   if (!item) return;
   auto number = [&](std::string_view field) { return item.row[field].i(); };
-  if (!item.jid.empty()) icon = item.jid;
+  icon = item.jid;
   name = item.name, des = item.des;
   chanchutujing = item.row["way"].s();
   job = item.job, sex = item.sex, uselvl = item.lvl;

@@ -32,7 +32,7 @@ const Row& rowOf(const char* table, const TableKey& id) {
   if (record.none()) return none;
   Row row(record);
   if constexpr (requires { row.jid; })
-    if (row.jid == "0") row.jid.clear();  // some tables have a 0 where others leave it out
+    if (row.jid.empty() || row.jid == "0") row.jid = key;  // both mean the record's own id
   return rows.emplace(key, std::move(row)).first->second;
 }
 

@@ -38,7 +38,7 @@ class BossTiXing : public BaseControl {
     if (!Chiefs::wayTo(boss, scene)) return;
     boss_ = boss, scene_ = scene;
     const RobotRow& chief = Definitions::getRobot(boss);
-    view_->head->loadSkin(UrlManager::getBossHead(chief.jid.empty() ? std::to_string(boss) : chief.jid));
+    view_->head->loadSkin(UrlManager::getBossHead(chief.jid));
     view_->lab_name->setText(chief.name);
     if (!Overlays::isShown(view_))
       left_->start(
