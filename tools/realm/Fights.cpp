@@ -9,6 +9,7 @@
 #include "data/table/SkillConst.h"
 #include "data/table/Tables.h"
 #include "data/table/VipRank.h"
+#include "net/Change.h"
 #include "realm/Crowd.h"
 #include "realm/Ground.h"
 #include "realm/News.h"

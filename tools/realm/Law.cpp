@@ -5,6 +5,7 @@
 #include "data/StateUtil.h"
 #include "data/table/SceneConst.h"
 #include "data/table/Tables.h"
+#include "net/Change.h"
 #include "realm/Crowd.h"
 #include "realm/Guilds.h"
 #include "realm/Realm.h"
