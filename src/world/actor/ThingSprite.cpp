@@ -272,7 +272,7 @@ void ThingSprite::upDateNpcDiyi(std::vector<First> firsts) {
 
 bool ThingSprite::isInview(Point cell, int range) {
   Point own = UserData::getInstance().currPoint;
-  return SceneKind::isNotRemoveSc() || (std::abs(cell.x - own.x) < range && std::abs(cell.y - own.y) < range);
+  return (std::abs(cell.x - own.x) < range && std::abs(cell.y - own.y) < range) || SceneKind::isNotRemoveSc();
 }
 
 void ThingSprite::updateInViewState() {

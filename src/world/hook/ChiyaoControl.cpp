@@ -21,7 +21,6 @@
 #include "world/hook/ChiyaoControl.h"
 #include "world/hook/HookDataControl.h"
 #include "world/map/MapUtil.h"
-#include "world/map/SceneKind.h"
 #include "world/map/SceneState.h"
 
 using namespace FuzhuDatacontrol;
@@ -69,8 +68,7 @@ class Care : public BaseControl {
 
   void look() {
     if (!ItemDataManager::isTold() || !ItemDataManager::isSorted(SequenceUtil::sBag)) return;
-    if (SceneState::away || own().hp <= 0 || Clock::now() < next_ ||
-        SceneKind::getScenceType(own().sceneId) == SceneKind::MAP_WAR)
+    if (SceneState::away || own().hp <= 0 || Clock::now() < next_ || SceneConst::isBattlefield(own().sceneId))
       return;
     if (!below(own().hp, own().maxhp, autoback, autobackHp))
       flees_ = 0;
