@@ -32,9 +32,6 @@ class ZRnet : public Counted {
   static constexpr Event<int> ROLE_SELECTED_ERROR{"roleSelectedError"};
   static constexpr Event<std::string, int, int> USER_ENTER{"userEnter"};  // name, gender, class
 
-  static constexpr int nameTaken = -1103, listFull = -1102;  // codes of ROLE_CREATE_ERROR
-  static constexpr int maintenance = -1000;                  // of CONNECTION_ERROR
-
   void connect(const std::string& host, int port);
   void login();  // with the account and server of ServerConfig
 
