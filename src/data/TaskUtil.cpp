@@ -10,6 +10,7 @@
 #include "data/RunningGame.h"
 #include "data/record/PlayerData.h"
 #include "data/table/ItemConst.h"
+#include "data/table/SceneConst.h"
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
 #include "data/text/HtmlString.h"
@@ -19,8 +20,8 @@ namespace {
 const Pattern regTaget(R"(\((\d+),(\d+),(\d+),(\d+)\))");
 const Pattern regView(R"(<mb>([A-Za-z_]+),([^</]*),(\d+)</mb>)");
 constexpr std::string_view linkColor = "#82e895";
-constexpr std::string_view two = "<br><two>";          // ends a text of two lines, each with its own target
-constexpr int follower = 100, followersScene = 16001;  // an actor that only this client knows
+constexpr std::string_view two = "<br><two>";  // ends a text of two lines, each with its own target
+constexpr int follower = 100;                  // an actor that only this client knows
 
 using Match = std::vector<std::string_view>;
 
@@ -171,7 +172,7 @@ TaskUtil::Route TaskUtil::getAutoVoByid(int scene, int thing) {
 std::string TaskUtil::getThingpos(int scene, int thing) {
   const SceneRow& row = Definitions::getScene(scene);
   if (!row) return "";
-  if (scene == followersScene && thing == follower) return "16001,100,25,40";
+  if (scene == SceneConst::crossroads && thing == follower) return "16001,100,25,40";
   Value place;
   switch (ItemConst::getItemtype(thing)) {
     case ItemConst::monster:

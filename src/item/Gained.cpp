@@ -11,6 +11,7 @@
 #include "item/Forged.h"
 #include "item/PlayerProControl.h"
 #include "item/Progress.h"
+#include "net/Change.h"
 
 using namespace EventControl;
 
@@ -25,8 +26,8 @@ class Gained : public BaseControl {
 
  private:
   void told(SimpleMsg& m) {
-    enum { orb = 4, lamp = 18, innerPower = 22, vitality = 24, infusion, merit, drinks = 28, chiefs };
-    constexpr std::array known{orb, lamp, innerPower, vitality, infusion, merit, drinks, chiefs};
+    using namespace Change;
+    constexpr std::array known{filled, oil, innerPower, vitality, spirit, merit, drinks, chiefs};
     constexpr int gained[Progress::lamps] = {10274, 10280, 10276, 10278, 11282};
     if (m.readInt64() != UserData::getInstance().userId) return;
     int type = m.readInt();
@@ -34,11 +35,11 @@ class Gained : public BaseControl {
     int change, unused, now;
     m.readInts(change, unused, now);
     switch (type) {
-      case orb:  // `now` says where it lies
+      case filled:  // `now` says where it lies
         if (change > 0) tell(101223, 0, change);
         Forged::addExp(now, m.readInt());
         break;
-      case lamp:
+      case oil:
         if (now < 0 || now >= Progress::lamps) break;
         if (change > 0) ErrAlert::Alert(ErrorUtil::get(gained[now], change));
         tell(gained[now], gained[now] + 1, change);
@@ -50,7 +51,7 @@ class Gained : public BaseControl {
         SendEvent(shield_data);
         break;
       case vitality: tellScripts("updataVitalityValue", now); break;
-      case infusion:
+      case spirit:
         own().lingL = now;
         if (change > 0) ErrAlert::Alert(ErrorUtil::get(20057, change));
         tell(20057, 20056, change);

@@ -8,6 +8,7 @@
 #include "game/SystemMagess.h"
 #include "game/UserData.h"
 #include "game/ZeroClear.h"
+#include "net/Change.h"
 
 using namespace EventControl;
 
@@ -52,11 +53,10 @@ class PlayerProControl : public BaseControl {
   }
 
   void changed(SimpleMsg& m) {
-    enum { properties = 9, rebirth = 30 };  // see Gained.cpp for others
     if (m.readInt64() != UserData::getInstance().userId) return;
     int type = m.readInt();
-    if (type == properties) return grow(m);
-    if (type != rebirth) return;
+    if (type == Change::attributes) return grow(m);
+    if (type != Change::rebirth) return;
     int unused;
     m.readAmounts(own().currTranXW, unused, own().trangeXW, own().trangeLvl, own().tranNum);
     SendEvent(renturnchangetranlvl);

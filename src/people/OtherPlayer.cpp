@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "data/table/SceneConst.h"
 #include "data/table/SequenceUtil.h"
 #include "data/text/ErrorUtil.h"
 #include "game/UserData.h"
@@ -58,10 +59,7 @@ std::vector<OtherAction> OtherActions::of(const OtherPlayer& who) {
   return fitting;
 }
 
-bool OtherActions::canLook() {
-  constexpr int battlefields = 3, scenes = 10'000;
-  return own().sceneId / scenes != battlefields;
-}
+bool OtherActions::canLook() { return !SceneConst::isBattlefield(own().sceneId); }
 
 void OtherActions::look(Int64 id, Handler<const Ref<UsData>&> shown, bool opens) {
   SimpleCmd cmd(100241);

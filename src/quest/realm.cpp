@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/Text.h"
+#include "data/table/SceneConst.h"
 #include "data/table/Tables.h"
 #include "data/table/TaskConfig.h"
 #include "realm/Ledger.h"
@@ -26,9 +27,8 @@ Goal goalOf(int quest) {
     if (const Value& goal = execute[deed]; !goal.none()) return {deed, goal["id"].i(), goal["amount"].i()};
   const std::string other = execute["other"][0]["type"].s();
   constexpr std::string_view cleared = "dungeon,";
-  constexpr int practice = 20800;
   if (other == "yingxiong,1") return {"hero", 0, 1};
-  if (other == "tafang") return {"dungeon", practice, 1};
+  if (other == "tafang") return {"dungeon", SceneConst::lampPractice, 1};
   if (other.starts_with(cleared)) return {"dungeon", int(toNumber(other.substr(cleared.size()))), 1};
   auto words = split(other, "_");
   if (words.size() == 3 && words[0] == "equip")

@@ -38,7 +38,7 @@ struct UsData : AnData {
   std::string stallName;
   int dartState = 0, isDart = 0;
   int hpHook = 0, mpHook = 0;
-  int hook = 0;  // 1: fights on while the player is away
+  int hook = 0;  // 1: has earned something while offline, and stands still until it is taken
   int chenghao = 0, chenghaoNum = 0;
   int gongxunzhi = 0;
   int wakuangTime = 0;

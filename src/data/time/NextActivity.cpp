@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "data/RunningGame.h"
+#include "data/table/SceneConst.h"
 #include "data/table/Tables.h"
 #include "data/time/DateUtil.h"
 #include "data/time/ServerClock.h"
@@ -16,7 +17,7 @@ int closes(const Value& activity) { return activity["open_time"][1].i(); }
 
 // Whether the siege takes place today (0) or tomorrow (1).
 bool gongchen(int day) {
-  Value rules = Definitions::getJson("league_battle")[42002];
+  Value rules = Definitions::getJson("league_battle")[SceneConst::siege];
   if (rules.none()) return false;
   const int first = rules[DateUtil::isHeOrOpen() ? "hefusv_day" : "opensv_day"].i();
   const int then = DateUtil::openday() + 1 + day;
