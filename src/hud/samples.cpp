@@ -1,5 +1,6 @@
 // What the gallery shows of the frame of play.
 #include "base/Clock.h"
+#include "data/table/SceneConst.h"
 #include "game/Feature.h"
 #include "game/SystemMagess.h"
 #include "game/UserData.h"
@@ -71,6 +72,6 @@ static const Gallery::Window other("frame-of-play-other", [] {
 });
 
 static const Gallery::Window country("worldmap-country", [] {
-  own().sceneId = 10200;
+  own().sceneId = SceneConst::valley;
   UIopenManager::Open({.type = "worldmap", .index = 1, .action = MenuParams::OPEN});
 });

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "net/Change.h"
 #include "ui/UIClipText.h"
 #include "ui/UIImage.h"
 #include "world/actor/ThingSprite.h"
@@ -19,7 +20,7 @@ bool overlap(const Rect& a, const Rect& b) {
 }  // namespace
 
 void Hurteff::play(Animal& animal, int value, int kind, const Thing* by) {
-  enum { critical = 2, awe, low = 5, dodged, treasure = 8 };
+  using namespace Wound;
   constexpr double usual = 0.65, heavy = 1, small = 0.55, halt = 350, slowly = 2, lower = 20, apart = 76;
   bool bright = kind == critical || kind == low || kind == treasure;
   Look look{.word = kind == critical ? "hit-critical"

@@ -4,6 +4,7 @@
 
 #include "base/Chance.h"
 #include "data/table/Definitions.h"
+#include "data/table/SceneConst.h"
 #include "engine/effect/EffectUtil.h"
 #include "world/actor/ThingSprite.h"
 #include "world/map/SceneMood.h"
@@ -12,7 +13,7 @@ namespace {
 constexpr double least = 5000, most = 10'000;  // milliseconds from one lightning to the next
 }
 
-bool MapEffectControl::rainsIn(int scene) { return scene == 20701 || scene == 34000; }
+bool MapEffectControl::rainsIn(int scene) { return SceneConst::of(scene).rains; }
 
 std::string MapEffectControl::weatherOf(int scene) {
   if (const Value& mood = SceneMood::of(scene); mood.has("weather")) return mood["weather"].s();
