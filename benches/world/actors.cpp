@@ -6,6 +6,7 @@
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
 #include "gpu/RecordingGpu.h"
+#include "net/Change.h"
 #include "platform/Worker.h"
 #include "support/bench.h"
 #include "ui/stage/App.h"
@@ -85,7 +86,6 @@ struct Crowd {
   }
   // Each does something once a second: two of three run, the third strikes his neighbour.
   void act(int i) {
-    constexpr int health = 1;
     Point cell = cellOf(i);
     int to = step / 60 % 2;
     if (i % 3)
@@ -93,7 +93,7 @@ struct Crowd {
     auto animal = static_cast<Animal*>(ThingUtil::getThingById({uint32_t(i)}));
     animal->attack({.skillId = 411000001, .targetPoint = cell, .dir = 1 + i % 8});
     if (auto other = static_cast<Animal*>(ThingUtil::getThingById({uint32_t(i - 1)})))
-      other->fightUpdate(health, {10, 0, 40 + step % 20, 1, i, 0});
+      other->fightUpdate(Change::health, {10, 0, 40 + step % 20, 1, i, 0});
   }
   void frame() {
     ++step;

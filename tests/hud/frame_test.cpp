@@ -4,6 +4,7 @@
 #include "hud/MobileReceivePromptView.h"
 #include "hud/ZhuKongExpView.h"
 #include "hud/seeThrough.h"
+#include "net/Change.h"
 #include "world/Scene.h"
 
 TEST_F(Scene, experienceFillsTheBarThroughNewLevels) {
@@ -18,16 +19,16 @@ TEST_F(Scene, experienceFillsTheBarThroughNewLevels) {
   UIBase3D& bar = *static_cast<UIBase3D*>(experience->rootui->getChildAt(1));
   auto filled = [&] { return std::lround(100 * bar.width() / StageObj::stageWidth()); };
   EXPECT_EQ(filled(), 30);
-  player.fightUpdate(5, {30, 0, 60, 0, 0});
+  player.fightUpdate(Change::experience, {30, 0, 60, 0, 0});
   frames(60);
   EXPECT_EQ(filled(), 60);
-  player.fightUpdate(20, {2, 0, 0, 900, 300, 0});
-  player.fightUpdate(5, {60, 0, 120, 0, 0});  // still counted in the old level
+  player.fightUpdate(Change::level, {2, 0, 0, 900, 300, 0});
+  player.fightUpdate(Change::experience, {60, 0, 120, 0, 0});  // still counted in the old level
   long most = 0;
   for (int i = 0; i < 60; ++i) frames(1), most = std::max(most, filled());
   EXPECT_GT(most, 90);
   EXPECT_EQ(filled(), 0);
-  player.fightUpdate(5, {100, 0, 100, 0, 0});
+  player.fightUpdate(Change::experience, {100, 0, 100, 0, 0});
   frames(60);
   EXPECT_EQ(filled(), 25);
 }

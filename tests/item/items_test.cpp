@@ -10,6 +10,7 @@
 #include "item/PlayerProControl.h"
 #include "item/Skills.h"
 #include "item/UseItem.h"
+#include "net/Change.h"
 
 using namespace ItemDataManager;
 
@@ -264,7 +265,7 @@ TEST_F(Bag, attributesThatGrowAreTold) {
                for (auto& it : grown) heard += std::to_string(it.proType) + ":" + it.toString() + " ";
              }));
   SimpleCmd message(800309);
-  message.write(UserData::getInstance().userId).write(9);
+  message.write(UserData::getInstance().userId).write(Change::attributes);
   for (int value : {30, 20, 0, 0, 0, 0, 9, 0, 0, 0, 5, 0, 0, 0, 0, 1}) message.write(value);
   tell(message);
   tell(message);
