@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "data/table/SceneConst.h"
 #include "data/table/Tables.h"
 #include "data/table/idsOf.h"
 
@@ -18,6 +19,10 @@ std::vector<int> SceneLists::isMapId() {
   std::vector<int> all;
   for (int quest : isArrId()) all.push_back(Definitions::getLOOPBOSS(quest)["enter_id"].i());
   return all;
+}
+bool SceneLists::leads(const Value& story, int scene) {
+  const int place = story["enter_id"].i();
+  return place == scene || SceneConst::entryOf(place) == scene;
 }
 
 std::vector<int> SceneLists::isYueKaBuffId() {
