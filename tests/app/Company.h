@@ -7,10 +7,7 @@
 struct Company : Person {
   using Person::Person;
   void enter(const std::string& account) {
-    type("zhanghao", account);
-    type("mima", "a secret");
-    tap("btn_denglu");
-    tap("close");
+    logIn(account);
     tap("clip_game");
     tap("clip_game");
     auto isIn = [] { return sceneReady() && !Mloading::showing; };

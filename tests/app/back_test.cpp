@@ -350,7 +350,7 @@ TEST_F(Returning, wearsWhatTheServerHasHeardOf) {
   ASSERT_TRUE(until([&] { return shown() > bare; }));
   realm->trouble.set("silent", true);
   ask(wears, 0, title);
-  EXPECT_TRUE(until([&] { return !realm->account("yunhai")["roles"][0]["title"].i(); }));
+  EXPECT_TRUE(until([&] { return !role()["title"].i(); }));
   realm->trouble.erase("silent");
   expectWarning("连接错误");
   realm->closeAll();

@@ -280,7 +280,7 @@ TEST_F(Person, findsTheHeartOfTheMaze) {
               AutoRouteVO{yard, 0, Point{cells[door][0].d(), cells[door][1].d()}});
     EXPECT_TRUE(until([&] { return me["room"].l() != room; })) << yard << " " << door << texts();
     EXPECT_TRUE(until([&] { return in(me["scene"].i()) && !Mloading::showing; })) << texts();
-    EXPECT_TRUE(until([&] { return realm->crowd->isThere(*realm->players()[0]); })) << "alone in " << yard;
+    EXPECT_TRUE(until([&] { return realm->crowd->isThere(guest()); })) << "alone in " << yard;
     return me["scene"].i() - yard;
   };
   int wrong = 0;
@@ -304,7 +304,7 @@ TEST_F(Person, findsTheHeartOfTheMaze) {
   HookDataControl::current->startHook();
   frames(200);
   EXPECT_TRUE(HookDataControl::hooking()) << texts();
-  auto has = [&] { return Character(*realm, *realm->player(me["id"].l())).count(prize); };
+  auto has = [&] { return Character(*realm, guest()).count(prize); };
   for (int i = 0; i < 20 && !has(); ++i) {
     if (!HookDataControl::hooking()) HookDataControl::current->startHook();
     until([&] { return has() > 0; });

@@ -49,7 +49,6 @@ struct Busy : Person {
     Character(*realm, guest()).give(scroll, 9);
     EXPECT_TRUE(until([] { return ItemDataManager::getItemCntByItemCid(scroll) > 0; }));
   }
-  Guest& guest() { return *realm->player(me["id"].l()); }
   Crowd& crowd() { return *realm->crowd; }
 
   bool isWhereTheRealmHasHim() {
@@ -101,10 +100,10 @@ const Deed hunts{"hunts", [](Busy&) { HookDataControl::current->startHook(); },
             SendEvent(EventControl::player_automove, AutoRouteVO{valley, 800500008, {}});
           },
           [] { return UIopenManager::isOpen("npc_shangdian"); }},
-    trades{"trades", [](Busy& he) { SendEvent(EventControl::s_jiaoyi, wide(he.meets()["id"].l())); },
+    trades{"trades", [](Busy&he) { SendEvent(EventControl::s_jiaoyi, wide(he.meets()["id"].l())); },
            [] { return UIopenManager::isOpen(Trade::window); }},
     leadsACart{"leads a cart",
-               [](Busy& he) {
+               [](Busy&he) {
                  UIopenManager::Open({"yabiao"});
                  he.until([&] { return he.seen("but_lingqu") && !he.seen("but_lingqu")->disabled(); });
                  if (UIBase3D* takes = he.seen("but_lingqu")) he.touch(*takes);
@@ -126,12 +125,12 @@ const Deed hunts{"hunts", [](Busy&) { HookDataControl::current->startHook(); },
     isInPrison{"is in prison", [](Busy&) { FlyControl::chuansong(300); }, [] { return Person::in(prison); }},
     isInTheTomb{"is in the tomb", [](Busy&) { FlyControl::chuansong(386); }, [] { return Person::in(tomb); }},
     digs{"digs",
-         [](Busy& he) {
+         [](Busy&he) {
            he.flies(mine, {30, 25});
          },
          [] { return Person::in(mine); }},
     flies{"flies",
-          [](Busy& he) {
+          [](Busy&he) {
             he.flies(ridge, {28, 40});
           },
           [] { return Person::in(ridge); }},
@@ -143,7 +142,7 @@ const Deed hunts{"hunts", [](Busy&) { HookDataControl::current->startHook(); },
                  [] { return Person::in(city); }},
     isCalledToACart{
         "is called to the guild's cart",
-        [](Busy& he) {
+        [](Busy&he) {
           constexpr int guild = 7;
           int64_t leader = 0;
           for (const Somebody& one : he.crowd().all)
@@ -157,14 +156,14 @@ const Deed hunts{"hunts", [](Busy&) { HookDataControl::current->startHook(); },
         },
         [] { return sceneReady() && own().sceneId < 11000; }},
     dies{"dies",
-         [](Busy& he) {
+         [](Busy&he) {
            constexpr int deadly = 100'000'000, lasts = 60'000;
            Somebody* one = nullptr;
            he.until([&] { return sceneReady() && (one = he.crowd().find(he.guest())); });
            if (one) one->states[StateUtil::DU] = {Clock::now() + lasts, Clock::now(), deadly, one->id()};
          },
          [] { return own().hp <= 0; }},
-    losesTheLine{"loses the line", [](Busy& he) { he.realm->closeAll(); }, [] { return !sceneReady(); }};
+    losesTheLine{"loses the line", [](Busy&he) { he.realm->closeAll(); }, [] { return !sceneReady(); }};
 
 struct Case {
   const Deed &first, &then;

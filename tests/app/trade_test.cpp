@@ -102,7 +102,6 @@ TEST_F(Trader, twoTradeWhatBothHaveSeenAndSellByAuction) {
   enter("yunhai");
   realm->newcomer.set("items", Value::list({Value::object({{"seq", 20001}, {"cid", dew}, {"count", 20}})}));
   Partner guest(*realm, "Trader2.DISABLED_guest");
-  auto mine = [this] { return realm->account("yunhai")["roles"][0]; };
   auto his = [this] { return realm->account("xiaoman")["roles"][0]; };
   auto himself = [&]() -> Thing* { return ThingUtil::getThingById(wide(his()["id"].l())); };
   ASSERT_TRUE(patiently([&] { return his()["id"].l() && himself(); })) << texts();
@@ -111,7 +110,7 @@ TEST_F(Trader, twoTradeWhatBothHaveSeenAndSellByAuction) {
   player.clickThing(himself());
   if (!seen("加好友")) player.clickThing(himself());
   tap("加好友");
-  ASSERT_TRUE(patiently([&] { return mine()["friends"].size() == 1; })) << texts();
+  ASSERT_TRUE(patiently([&] { return role()["friends"].size() == 1; })) << texts();
   player.clickThing(himself());
   tap("交易");
   auto& trade = window<jiaoyiUI>("jiaoyi");
@@ -125,7 +124,7 @@ TEST_F(Trader, twoTradeWhatBothHaveSeenAndSellByAuction) {
   agree(trade, dew);
   EXPECT_TRUE(patiently([&] { return trade.suoding1->visible(); }));
   until([] { return false; });
-  EXPECT_EQ(mine()["items"].size(), 2u);
+  EXPECT_EQ(role()["items"].size(), 2u);
   EXPECT_EQ(his()["items"].size(), 1u);
   EXPECT_EQ(his()["money"]["money"].i(), 1000);
 

@@ -57,7 +57,7 @@ TEST_F(Doer, comesToTheLastGroups) {
                                      const int group = m.readInt(), row = m.readInt();
                                      counts[{group, row}] = m.readInt();
                                    }));
-  Guest& me = *realm->player(role()["id"].l());
+  Guest& me = guest();
   for (int piece = 0; piece < 8; ++piece)
     Value(role()["items"])
         .push(Value::object({{"seq", 14001 + piece}, {"cid", 103600011 + piece}, {"count", 1}}));

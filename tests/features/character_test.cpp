@@ -113,7 +113,7 @@ TEST_F(Myself, canDoWhatTheTowerHasTaughtHim) {
   until([] { return !asks(103108); });
   Tower::state.dangguan = 99;
   role().set("tower", 99);
-  realm->player(role()["id"].l())->push(cleared);
+  guest().push(cleared);
   EXPECT_TRUE(until([] { return RedDot::lit("juese.4"); }));
   UIopenManager::Open({.type = "juese", .index = talents, .action = MenuParams::OPEN});
   const int healthy = Character::healthOf(role());

@@ -170,7 +170,7 @@ TEST_F(Compose, anyBookStandsForAnother) {
   window = dynamic_cast<npc_hd_hechengUI*>(UIopenManager::getDiaog("mobileHeCheng"));
   pass(100);
   press(0);
-  Character(*realm, *realm->player(role()["id"].l())).give(found, 1, Character::got);
+  Character(*realm, guest()).give(found, 1, Character::got);
   EXPECT_TRUE(until([] { return getItemCntByItemCid(found) == 1; }));
   MessageAlert& question = MessageAlert::Instance();
   tap(*question.but_1);

@@ -1,7 +1,5 @@
 #include "data/time/DateUtil.h"
-#include "game/Feature.h"
 #include "game/MessageAlert.h"
-#include "game/Playing.h"
 #include "game/RedDot.h"
 #include "game/UserData.h"
 #include "game/ZeroClear.h"
@@ -9,15 +7,15 @@
 #include "realm/Activities.h"
 #include "realm/Character.h"
 #include "support/InGame.h"
+#include "support/Running.h"
 #include "support/Screen.h"
 #include "widgets/Awards.h"
 
 namespace {
 
 // On the third day of a server, at level 20 and with some ingots.
-struct Goals : Screen, InGame {
+struct Goals : Screen, InGame, Running {
   Goals() {
-    RunningGame::set(&game);
     DateUtil::Date since = DateUtil::returndate(realm->wall() - DateUtil::getSecByTime(0, 0, 0, 2));
     realm->begin(since.year * 10000 + since.month * 100 + since.day);
     me().data.set("lvl", 20);
@@ -29,9 +27,7 @@ struct Goals : Screen, InGame {
     window = dynamic_cast<kaifumubiaoUI*>(UIopenManager::getDiaog("kaifumubiao"));
     until([this] { return window->list_anniu->length() == 7; });
   }
-  ~Goals() override { RunningGame::set(nullptr); }
 
-  Guest& guest() { return *realm->player(realm->account("player")["roles"][0]["id"].l()); }
   Character me() { return Character(*realm, guest()); }
   void choose(int day) {
     window->list_anniu->setSelectedIndex(day);
@@ -45,8 +41,6 @@ struct Goals : Screen, InGame {
     return dynamic_cast<kaifumubiaoList_libaoUI*>(window->list_libao->getCell(index));
   }
 
-  Playing game;
-  std::vector<Ref<BaseControl>> controls;
   Ref<kaifumubiaoUI> window;
 };
 

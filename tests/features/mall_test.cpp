@@ -1,6 +1,5 @@
 #include "data/TaskUtil.h"
 #include "game/MessageAlert.h"
-#include "game/Playing.h"
 #include "item/Owner.h"
 #include "layout/shangchengUI.h"
 #include "shop/Shop.h"
@@ -78,10 +77,7 @@ TEST_F(Mall, hasAMerchantWhoseGoodsChange) {
 TEST_F(Mall, offersWhatAWayLeadsTo) {
   constexpr int stone = 320000010;
   App::dialog->closeAll();
-  Playing playing;
-  RunningGame::set(&playing);
   TaskUtil::go("0,shangcheng,2," + std::to_string(stone));
-  RunningGame::set(nullptr);
   EXPECT_EQ(window().tabs->selectedIndex(), 2);
   ASSERT_TRUE(Quantity::isAsking());
   EXPECT_EQ(dynamic_cast<quantityUI&>(*View::shown(quantityUI::path, *App::dialog)).title->text(),

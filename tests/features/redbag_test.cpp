@@ -31,9 +31,7 @@ struct RedBags : Screen, Owner {
     auto* dialog = dynamic_cast<hongbaoUI*>(UIopenManager::getDiaog("redbag"));
     return dialog && dialog->isPopup() ? dialog : nullptr;
   }
-  void push(int gold, const char* name) {
-    realm->player(role()["id"].l())->push(8320, gold, std::string(name));
-  }
+  void push(int gold, const char* name) { guest().push(8320, gold, std::string(name)); }
   std::vector<Ref<UI3D>> frame;
 };
 

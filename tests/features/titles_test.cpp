@@ -21,7 +21,6 @@ struct Renowned : Screen, Owner {
     role().set("lvl", 99);
     Value(role()["money"]).set("yb", 9999);
   }
-  Guest& guest() { return *realm->player(role()["id"].l()); }
   void meets(const char* deed, const Value& how) { realm->follow(Value::object({{deed, how}}), guest()); }
   bool isCalled(int title) { return Character::titles(role()).contains(title); }
 };

@@ -1,24 +1,21 @@
 #include "data/table/EqConst.h"
 #include "data/time/DateUtil.h"
-#include "game/Feature.h"
-#include "game/Playing.h"
 #include "item/Goals.h"
 #include "item/ItemDataManager.h"
 #include "layout/zuoshang_lingquUI.h"
 #include "support/InGame.h"
+#include "support/Running.h"
 #include "support/Screen.h"
 
 namespace {
 
-struct Unlocks : Screen, InGame {
+struct Unlocks : Screen, InGame, Running {
   Unlocks() {
-    RunningGame::set(&playing);
     controls = Feature::enter();
     until([] { return !Goals::current().none() && DateUtil::openday() > 0; });
   }
-  ~Unlocks() override { RunningGame::set(nullptr); }
   void level(int level) {
-    Value(realm->account("player")["roles"][0]).set("lvl", level);
+    role().set("lvl", level);
     UserData::getInstance().data->lvl = level;
   }
   void touch() {
@@ -27,9 +24,6 @@ struct Unlocks : Screen, InGame {
     tap(*window->btn_lingqu);
   }
   static int current() { return Goals::current()["goal_id"].i(); }
-
-  Playing playing;
-  std::vector<Ref<BaseControl>> controls;
 };
 
 }  // namespace

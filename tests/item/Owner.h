@@ -33,8 +33,7 @@ struct Owner : InGame, Carrier {
              });
     }));
   }
-  Value role() { return realm->account("player")["roles"][0]; }
-  int count(int item) { return Character(*realm, *realm->player(role()["id"].l())).count(item); }
+  int count(int item) { return Character(*realm, guest()).count(item); }
 
   static std::string lies() {
     std::string all;

@@ -60,4 +60,7 @@ struct InGame : OnRealm {
     ConnectionManager::setManager(net);
   }
   ~InGame() override { ConnectionManager::dispose(); }
+
+  Value role() { return realm->account("player")["roles"][0]; }  // the character's record on the realm
+  Guest& guest() { return *realm->player(role()["id"].l()); }    // its connection there
 };
