@@ -58,10 +58,15 @@ TEST_F(Scripted, aButtonOpensAPageThatAsksTheServer) {
 }
 
 TEST_F(Scripted, aTextAndAPriceAreMended) {
-  const Value before = Definitions::all();
-  publish(example("ErrorUtil.init"));
+  const std::string script = example("ErrorUtil.init");
+  std::smatch text;
+  ASSERT_TRUE(std::regex_search(script, text, std::regex("init\\(\"(.+)=(.+)\"")));
+  const std::string key = text[1], mended = text[2];
+  const auto texts = NRTUtils::readString(APP_FOLDER "assets/resource/locale/zh_CN/error1000000004.dat");
+  EXPECT_NE(texts->find("\n" + key + "="), std::string::npos) << "the game has no text " << key;
+  publish(script);
   signIn();
-  EXPECT_EQ(ErrorUtil::get("miner.left", 5), "还要 5");
+  EXPECT_EQ(ErrorUtil::get(key), mended);
   for (const Value& good : Definitions::getJson("mall")["1"])
     if (good["item_id"].i() == 210200023) EXPECT_EQ(good["price"].i(), 9);
 }
