@@ -1,0 +1,42 @@
+#!/usr/bin/env perl
+# tools/uses.pl FEATURE    the tests that use a feature, one a line, as "features Chat.hearsAll": those with its layouts,
+# the names of its windows, the requests and messages that it sends or reads, or what its headers declare.
+use strict;
+use warnings;
+
+my ($feature) = @ARGV;
+sub text { open my $file, '<', $_[0] or die "$_[0]: $!\n"; local $/; <$file> }
+my $source = join '', map { text($_) } glob "src/features/$feature/*.{h,cpp}";
+my $headers = join '', map { text($_) } glob "src/features/$feature/*.h";
+my %words;
+$words{"\\b$_\\b"} = 1 for
+  map({ m{(\w+)\.xml$} ? "$1UI" : () } glob "src/features/$feature/*.xml"),
+  $source =~ /\b(?:on|onReply|asks?)\((\d{6})\b/g,
+  $headers =~ /^(?:namespace|struct|class) (?!EventControl)(\w+)/mg,
+  $headers =~ /\bEvent<.*> (\w+)\{/g;
+for my $name ($source =~ /\b(?:window|alias|gate)(?:<[\w:]+>)?\((\w+|"\w+")/g) {
+  $name = $source =~ /\b$name = ("\w+")/ ? $1 : next if $name !~ /"/;
+  $words{"$name(?!:)"} = 1;  # with a colon it names a field of JSON
+}
+
+for my $file (split /\n/, `find tests -name '*_test.cpp' | sort`) {
+  my ($folder) = $file =~ m{^tests/(\w+)};
+  my %known = %words;
+  my @pieces = grep { !/^#include/ } split /\n(?=[^\s})])/, text($file);  # functions, classes, tests
+  for (my $more = 1; $more;) {  # what uses it may itself be used further down
+    my ($any, @others) = join '|', keys %known;
+    $more = 0;
+    for (@pieces) {
+      if (!/$any/) {
+        push @others, $_;
+      } elsif (/^TEST(?:_F|_P)?\(\s*(\w+),\s*(\w+)\)/) {
+        my ($suite, $name) = ($1, $2);
+        print "$folder $suite.$name\n";
+        $known{"$suite\\.$name"} = $more = 1 if $name =~ /^DISABLED/;  # another process runs it for a test
+      } elsif (/^(?:struct|class) (\w+)/ || /^[^(={;]*?(\w+)\s*[({=;]/) {
+        $known{"\\b$1\\b"} = $more = 1;
+      }
+    }
+    @pieces = @others;
+  }
+}
