@@ -70,7 +70,7 @@ class MobileNpcFubenView : public npc_fubenUI {
   }
   void select(int index) {
     list_xz->setSelectedIndex(index);
-    if (list_xz->scrollBar()) list_xz->scrollTo(index);
+    if (list_xz->scrollBar()) list_xz->scrollTo(std::max(index - list_xz->repeatX() + 1, 0));
     choose(index);
   }
   void choose(int index) {
