@@ -1,5 +1,7 @@
 #include "world/CastleGate.h"
 
+#include <algorithm>
+
 #include "data/table/AnKind.h"
 #include "data/table/Tables.h"
 #include "game/UserData.h"
@@ -17,6 +19,15 @@ Ref<ThingData> CastleGate::record() {
   gate->setNickname(Definitions::getScene(SceneConst::siege).name);
   gate->px = int(cell.x), gate->py = int(cell.y);
   return gate;
+}
+
+Ref<SceneExit> CastleGate::open() {
+  if (!ThingSprite::current) return {};
+  const auto& exits = ThingSprite::current->exits;
+  const auto gate = std::ranges::find_if(exits, [](const Ref<SceneExit>& exit) {
+    return exit->scene() == SceneConst::siege && exit->visible();
+  });
+  return gate == exits.end() ? Ref<SceneExit>() : *gate;
 }
 
 bool CastleGate::guards(const Thing& thing) {

@@ -184,4 +184,7 @@ TEST_F(Game, theSiegeFollowsItsOwnDays) {
   city.applyTimer = getActTime(20170105) / 1000 + 7200;
   EXPECT_EQ(at(20170106, 2030), "siege");
   EXPECT_EQ(at(20170107, 2030), "");
+  city.until = getActTime(20170107) / 1000 + 21 * 3600;  // a guild has just taken the city: others may come
+  EXPECT_EQ(at(20170107, 2030), "siege");
+  EXPECT_EQ(at(20170107, 2130), "");
 }

@@ -21,7 +21,9 @@ bool gongchen(int day) {
   if (rules.none()) return false;
   const int first = rules[DateUtil::isHeOrOpen() ? "hefusv_day" : "opensv_day"].i();
   const int then = DateUtil::openday() + 1 + day;
-  if (RunningGame::get().siege().gonghuiID.isZero()) return then >= first;
+  const RunningGame::Siege& city = RunningGame::get().siege();
+  if (!day && city.until > ServerClock::now() / 1000) return true;  // also after a guild has taken the city
+  if (city.gonghuiID.isZero()) return then >= first;
   return then == first || DateUtil::applyTiem(day);
 }
 

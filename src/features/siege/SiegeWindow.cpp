@@ -41,7 +41,7 @@ std::string nextSiege() {
     then = applied + day;
   else if (current < first || (current == first && !over))
     then = now + int64_t(first - current) * day;
-  else if (Siege::now().gonghuiID.isZero())
+  else if (Siege::now().gonghuiID.isZero() || Siege::now().until > now)
     then = now;
   else
     return ErrorUtil::get("siege.none");
