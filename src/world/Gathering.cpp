@@ -123,7 +123,7 @@ class Gathering : public BaseControl {
   void stop() {
     constexpr int givesUp = 1;
     resumes_ = {};
-    if (!node_.isZero()) send(102313, node_, givesUp);
+    if (!node_.isZero()) con->sendUnanswered(SimpleCmd(102313, node_, givesUp));
     end();
   }
   void end() {

@@ -37,6 +37,37 @@ TEST_F(Asking, eachReplyFindsTheOneWhoAsked) {
   EXPECT_EQ(ErrAlert::lastStr, ErrorUtil::get(Refusal::noIngots));
 }
 
+// Start scripts and other features send requests of the same kind without handlers.
+TEST_F(Asking, repliesToWhatOthersSentAreNotTaken) {
+  MainConnection& gate = net->gate();
+  gate.Send(SimpleCmd(100777, 5));
+  shop->buy(1);
+  gate.Send(SimpleCmd(100777, 2));
+  shop->buy(3);
+  EXPECT_TRUE(until([&] { return shop->told == "1=10 3=30 "; })) << shop->told;
+
+  realm->on(100777, [](Guest& guest, SimpleMsg& m) {
+    if (int item = m.readInt()) guest.reply(m, item * 10);
+  });
+  shop->told.clear();
+  gate.sendUnanswered(SimpleCmd(100777, 0));
+  shop->buy(1);
+  EXPECT_TRUE(until([&] { return shop->told == "1=10 "; })) << shop->told;
+}
+
+// The server pushes messages of the same number, too, and a listener may send the next request at once.
+TEST_F(Asking, aPushIsNoReplyToWhatItLedTo) {
+  constexpr int pushed = 7;
+  net->gate().listen(500777, on(shop.get(), [&](SimpleMsg& m) {
+                       if (m.readInt() == pushed) shop->buy(3);
+                     }));
+  realm->on(100778, [=](Guest& guest, SimpleMsg&) { guest.send(SimpleCmd(500777, pushed)); });
+  shop->buy(1);
+  ASSERT_TRUE(until([&] { return shop->told == "1=10 "; }));
+  net->gate().Send(SimpleCmd(100778));
+  EXPECT_TRUE(until([&] { return shop->told == "1=10 3=30 "; })) << shop->told;
+}
+
 TEST_F(Asking, aRefusalWithoutAReasonIsOneToo) {
   realm->on(100777, [](Guest& guest, SimpleMsg& m) {
     SimpleCmd refusal = Guest::answerTo(m, 1);
