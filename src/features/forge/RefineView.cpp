@@ -112,14 +112,14 @@ class RefineView : public OnePiece<zb_qianghUI> {
       const EquipVO* piece = Forge::piece(at);
       const bool closes = !safe && piece && piece->regnum < places;
       const Outcome told = ok ? won : closes ? closed : failed;
-      if (waits())
-        middle().then(on<&RefineView::tell>(this, told, before));
+      if (waits() && piece_.seq == at.seq)
+        middle().then(on<&RefineView::tell>(this, told, before), on([told] { say(told); }));
       else
         say(told);  // the page shows something else by now
     };
     middle().breathe();
-    Forge::enhance(piece_, safe, on(this, forgereturn)).orElse(on(this, [this] {
-      middle().end();
+    Forge::enhance(piece_, safe, on(this, forgereturn)).orElse(on(this, [this, at = piece_] {
+      if (piece_.seq == at.seq) middle().end();
       follow();
     }));
     askLeft();
