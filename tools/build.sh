@@ -2,6 +2,8 @@
 # need PACKAGE ...   build FOLDER [CMAKE-OPTION ...] -- TARGET ...
 set -euo pipefail
 
+release=(build-release -DCMAKE_BUILD_TYPE=Release)  # folder and options of what players get: chilan and content
+
 # For every program that is built with sanitizers, the pack builder among them.
 # The leak checker crashes over the variables of threads when the drawing drivers have loaded many libraries.
 export ASAN_OPTIONS=${ASAN_OPTIONS:-detect_leaks=1:intercept_tls_get_addr=0}
