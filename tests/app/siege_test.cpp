@@ -233,7 +233,15 @@ TEST_F(Besieger, theSecondOneComesInWhereTheLionFell) {
   ASSERT_TRUE(patiently([&] { return fell; })) << texts();
   ASSERT_TRUE(until([] { return !HookDataControl::hooking(); }));
   EXPECT_TRUE(MapUtil::canReach(UserData::getInstance().currPoint, Point{27, 4}, 5));
-  goIn();
+  // The calendar leads to the beasts before the gate. With the gate open that way goes on through it, but
+  // players who fly to beasts elsewhere in the old city fight there.
+  const auto hunt = [](Point cell) {
+    SendEvent(EventControl::player_fly, AutoRouteVO{.sceneId = oldCity, .cell = cell}, 0);
+  };
+  hunt({16, 44});
+  EXPECT_TRUE(patiently([] { return HookDataControl::hooking() || in(siege); })) << texts();
+  EXPECT_TRUE(in(oldCity));
+  hunt({24, 7});
   ASSERT_TRUE(patiently([] { return in(siege); })) << texts();
   frames(600);
   belong(2);

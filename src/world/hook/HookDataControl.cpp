@@ -110,7 +110,7 @@ HookDataControl::HookDataControl() {
   current = this;
   pushMeagss(EventControl::reachMonster, on(this, [this](int kind) {
                const Ref<SceneExit> gate = kind < 0 ? CastleGate::open() : nullptr;
-               if (!gate) return startHook(std::max(kind, 0));
+               if (!gate || !gate->inView()) return startHook(std::max(kind, 0));
                SendEvent(EventControl::player_automove,  // its guards have fallen
                          AutoRouteVO{own().sceneId, 0, gate->pathPosition()});
              }));
