@@ -108,12 +108,7 @@ HookDataControl::HookDataControl() {
   constexpr int second = 1000;
   App::timer.doLoop(second, on<&HookDataControl::idle>(this));
   current = this;
-  pushMeagss(EventControl::reachMonster, on(this, [this](int kind) {
-               const Ref<SceneExit> gate = kind < 0 ? CastleGate::open() : nullptr;
-               if (!gate || !gate->inView()) return startHook(std::max(kind, 0));
-               SendEvent(EventControl::player_automove,  // its guards have fallen
-                         AutoRouteVO{own().sceneId, 0, gate->pathPosition()});
-             }));
+  pushMeagss(EventControl::reachMonster, on(this, [this](int kind) { startHook(std::max(kind, 0)); }));
   // The time for which the app was in the background, or without a connection, does not count against the
   // current target or item.
   const auto anew = on(this, [this] { foe_ = {}, drop_ = {}; });
