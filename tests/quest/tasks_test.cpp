@@ -49,13 +49,17 @@ struct Quests : testing::Test {
 
 // The tables name the dungeon of a quest of the main line, or its scene.
 TEST_F(Quests, ofTheMainLineKnowTheirScene) {
-  Definitions::addAll(*readJson(R"({"100000001": {"enter_id": 20700}, "100000002": {"enter_id": 10910}})"),
+  Definitions::addAll(*readJson(R"({"100000001": {"enter_id": 20700}, "100000002": {"enter_id": 10900}})"),
                       "loop_boss");
+  Definitions::addAll(*readJson(R"({"10900": {}})"), "scene");
   const struct {
     int quest, scene;
     bool isThere;
-  } cases[] = {
-      {100000001, 20701, true}, {100000001, 10300, false}, {100000002, 10910, true}, {3, 20701, false}};
+  } cases[] = {{100000001, 20701, true},
+               {100000001, 10300, false},
+               {100000002, 10900, true},
+               {100000002, 10901, false},
+               {3, 20701, false}};
   for (auto [quest, scene, isThere] : cases) {
     GlobalVar::mainTask = quest;
     EXPECT_EQ(TaskDataManager::isStory(scene), isThere) << quest << " " << scene;

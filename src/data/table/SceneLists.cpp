@@ -22,7 +22,7 @@ std::vector<int> SceneLists::isMapId() {
 }
 bool SceneLists::leads(const Value& story, int scene) {
   const int place = story["enter_id"].i();
-  return place == scene || SceneConst::entryOf(place) == scene;
+  return place == scene || (!Definitions::getScene(place) && SceneConst::entryOf(place) == scene);
 }
 
 std::vector<int> SceneLists::isYueKaBuffId() {
