@@ -25,7 +25,7 @@ struct Dungeon : Screen, InGame, Running {
   Dungeon() {
     GlobalVar::engine = engine;
     auto add = [](const char* table, const char* rows) { Definitions::addAll(*readJson(rows), table); };
-    add("fb_duibai", R"({"20600": {}})");
+    add("fb_duibai", R"({"20600": {}, "20603": {}})");
     add("loop_boss",
         R"({"100000091": {"enter_id": 16001}, "100000092": {"enter_id": 20601}, "100000093": {"enter_id": 31000}})");
     add("t_truck",
@@ -64,6 +64,12 @@ TEST_F(Dungeon, stopsItsClockForWhatTheMainLineShows) {
 
 TEST_F(Dungeon, hasNothingToShowToAnybodyElse) {
   comeWith(100000093, TaskConfig::ACCEPTED, 20600);
+  EXPECT_EQ(told, "");
+}
+
+// Scenes that follow each other, such as the floors of a hall, have talks for different quests.
+TEST_F(Dungeon, hasNothingToShowOnAnotherFloor) {
+  comeWith(100000092, TaskConfig::ACCEPTED, 20603);
   EXPECT_EQ(told, "");
 }
 

@@ -16,7 +16,7 @@
 
 namespace {
 
-using SceneConst::crossroads, SceneConst::groupOf;
+using SceneConst::crossroads;
 
 constexpr Event<int> s_stopfuben{"s_stopfuben"};  // the dungeon's clock: 0 stands, 1 goes on
 
@@ -45,7 +45,7 @@ class TaskdescView : public BaseControl {
     if (row.none()) return;
     if (scene == crossroads) ThingSprite::current->removeClientAnimal();
     const Value& boss = Definitions::getLOOPBOSS(TaskDataManager::getTaskid());
-    if (boss.none() || groupOf(boss["enter_id"].i()) != groupOf(scene)) return;
+    if (boss.none() || std::abs(boss["enter_id"].i() - scene) > 1) return;  // the dungeon or its scene
     if ((scene == crossroads && !showHeroes(row)) || SceneConst::isBattle(scene)) return;
     SendEvent(s_stopfuben, 0);
     if (!playing_ && HookDataControl::current)
