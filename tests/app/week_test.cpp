@@ -44,7 +44,8 @@ struct Week : Person, testing::WithParamInterface<Who> {
   void fight(int seconds) {
     UIopenManager::closeAll();
     HookDataControl::current->startHook();
-    const std::set<std::string> results{"hd_jiesuan", "hangshouwei", "hangboss", "hangdartaward"};
+    const std::set<std::string> results{"hd_jiesuan", "hangshouwei", "hangboss", "hangdartaward",
+                                        "hangdartshibai"};
     for (const Dialog* shown = nullptr; seconds > 0; --seconds) {
       bool fights = Asked::isBusy();
       play(1);
