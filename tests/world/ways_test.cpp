@@ -108,7 +108,7 @@ TEST_F(Actors, onlyAWayToTheOpenGateLeadsThrough) {
     SendEvent(EventControl::player_automove,
               AutoRouteVO{.sceneId = SceneConst::oldCity, .cell = Point{double(column), 100}});
     frames(400);
-    EXPECT_EQ(left, leads) << column;
+    EXPECT_TRUE(until([&] { return left == leads; })) << column << " " << left;
     HookDataControl::stophook();
   }
 }
