@@ -61,7 +61,7 @@ void TimerManager::activate() {
   Log::log("activate");
   time_ = Clock::now();
   for (auto& [key, timer] : timers_)
-    if (timer.repeat) timer.due = timer.frames ? frameCount_ : time_;
+    if (timer.repeat) timer.due = timer.frames ? frameCount_ + 1 : time_;
 }
 
 void TimerManager::dispose() { timers_.clear(); }

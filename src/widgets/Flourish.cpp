@@ -16,7 +16,7 @@ constexpr const char* effects[] = {"flourish-won", "flourish-failed", "flourish-
 class Light : public GameObject3D {
  public:
   Light(const std::string& name, bool kept) : name(name), isKept(kept) {
-    App::timer.doFrameLoop(1, on<&Light::step>(this));
+    App::scenery.doFrameLoop(1, on<&Light::step>(this));
     step();
   }
 
@@ -24,7 +24,7 @@ class Light : public GameObject3D {
   const bool isKept;
 
   void end() {
-    App::timer.clearTimer(on<&Light::step>(this));
+    App::scenery.clearTimer(on<&Light::step>(this));
     removeFromLayer();
   }
 

@@ -124,6 +124,18 @@ TEST_F(Components, goOnAtOnceAfterALongSleep) {
   Loop::timer.clearTimer(step);
 }
 
+// The map around the character need not be drawn anew while nobody sees it, and is up to date at the return.
+TEST_F(Components, sceneryRestsInTheBackground) {
+  int steps = 0;
+  App::scenery.doFrameLoop(1, on([&] { ++steps; }));
+  Front::set(false);
+  for (int i = 0; i < 3; ++i) Loop::step();
+  EXPECT_EQ(steps, 0);
+  Front::set(true);
+  Loop::step();
+  EXPECT_EQ(steps, 1);
+}
+
 TEST_F(Components, aNumberGoesToItsGoal) {
   auto owner = make<UIBase3D>();
   std::string shown;

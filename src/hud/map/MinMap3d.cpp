@@ -50,9 +50,9 @@ class MinMap3d : public UI3D {
     pushMeagss(EventControl::playersendmaxmap, on<&MinMap3d::upDateInfo>(this));
     pushMeagss(EventControl::gamePing, on<&MinMap3d::returnGamePing>(this));
     App::stage.pushMeagss(App::RESIZE, on<&MinMap3d::place>(this));
-    App::timer.doLoop(often, on<&MinMap3d::showOthers>(this));
-    App::timer.doFrameLoop(1, on<&MinMap3d::follow>(this));
-    App::timer.doLoop(seldom, on<&MinMap3d::updateBatteryInfo>(this));
+    App::scenery.doLoop(often, on<&MinMap3d::showOthers>(this));
+    App::scenery.doFrameLoop(1, on<&MinMap3d::follow>(this));
+    App::scenery.doLoop(seldom, on<&MinMap3d::updateBatteryInfo>(this));
     for (UIImage* part : {view_->battery.get(), view_->img_battery.get()}) part->setVisible(false);
     updateBatteryInfo();
     place();

@@ -69,7 +69,7 @@ ThingSprite::ThingSprite() {
                player->upDateMusic();
              }));
   App::timer.doFrameLoop(1, on<&ThingSprite::frame>(this));
-  App::timer.doFrameLoop(sortFrames, on<&ThingSprite::sort>(this));
+  App::scenery.doFrameLoop(sortFrames, on<&ThingSprite::sort>(this));
 }
 
 ThingSprite::~ThingSprite() {
