@@ -242,6 +242,7 @@ void MainConnection::alive(int milliseconds) {
 }
 
 void MainConnection::lost() {
+  Loop::timer.clearTimer(on<&MainConnection::lost>(this));  // askers may send again on a new connection
   for (auto& [id, open] : std::exchange(open_, {}))
     for (const Ref<Open>& one : open)
       if (one->asker) one->asker->lost();
