@@ -1,11 +1,13 @@
 #include "game/Siege.h"
 
 #include "data/table/NoticeConst.h"
+#include "data/table/SceneConst.h"
 #include "data/text/ServerName.h"
 #include "data/time/ServerClock.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/SystemMagess.h"
+#include "game/UserData.h"
 
 namespace {
 
@@ -36,6 +38,7 @@ class SiegeControl : public BaseControl {
             }));
     onMessage(500530, on([](SimpleMsg& m) {
                 constexpr int underWay = 0;
+                if (SceneConst::of(own().sceneId).castle) return;  // there it tells of the castle's own war
                 const bool runs = m.ok() && m.readInt() == underWay;
                 told.until = runs ? ServerClock::now() / 1000 + m.readInt() : 0;
               }));
