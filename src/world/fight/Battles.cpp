@@ -1,6 +1,5 @@
 #include "world/fight/Battles.h"
 
-
 #include "data/table/AnKind.h"
 #include "data/table/SceneConst.h"
 #include "data/table/Tables.h"
