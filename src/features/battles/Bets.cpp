@@ -32,9 +32,10 @@ int64_t Bets::pays(const Bet& bet) {
   return index < 0 ? 0 : int64_t(stake(bet.tier) * fighters()[index]["peilv"].d());
 }
 int64_t Bets::until() { return bout() ? bout()->time + row()["count_down"].i() : 0; }
-bool Bets::open() { return until() > ServerClock::now() / 1000; }
+bool Bets::over() { return bout() && bout()->winner; }
+bool Bets::open() { return !over() && until() > ServerClock::now() / 1000; }
 const Bets::Bet* Bets::on(int monster) {
-  if (!bout()) return nullptr;
+  if (!bout() || over()) return nullptr;
   auto found = std::ranges::find(bout()->arr, monster, &Bet::monster);
   return found == bout()->arr.end() ? nullptr : &*found;
 }
@@ -67,6 +68,8 @@ class JiangShiControl : public BaseControl {
     now.time = m.readInt();
     if (!m.whole()) return;
     if (now.time <= 0) now.time = ServerClock::now() / 1000 - Bets::row()["count_down"].i();
+    // The state does not say whether the bout has ended: after a lost connection the winner stands.
+    if (Bets::over() && Bets::bout()->time == now.time) now.winner = Bets::bout()->winner;
     Bets::bout() = now;
     SendEvent(S_jiangShi_xiazhu_fanhui);
   }
