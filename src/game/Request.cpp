@@ -1,14 +1,53 @@
 #include "game/Request.h"
 
+#include <algorithm>
+
 #include "base/Type.h"
+#include "game/BaseControl.h"
 #include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
 #include "game/Lantern.h"
+#include "game/ZeroClear.h"
 #include "net/ServerConfig.h"
 #include "ui/stage/Acting.h"
 #include "ui/stage/App.h"
 
 namespace {
 constexpr int patience = 10'000;  // milliseconds until a button comes back without an answer
+
+// Requests that a tap led to, and whose replies were lost with the connection.
+std::vector<SimpleCmd>& unanswered = GlobalVar::fresh<std::vector<SimpleCmd>>();
+
+struct Tapped : MainConnection::Asker {
+  Tapped(const SimpleCmd& cmd, Ref<Asker> asker) : cmd(cmd), asker(std::move(asker)) {}
+  void replied(SimpleMsg& m) override { asker->replied(m); }
+  void lost() override {
+    if (!ConnectionManager::gate().IsConnect()) unanswered.push_back(cmd);
+    asker->lost();
+  }
+  const SimpleCmd cmd;
+  const Ref<Asker> asker;
+};
+
+// The server may have done what the player tapped. Once the connection is back, the player is told to look,
+// unless the request was sent again by then.
+class Doubts : public BaseControl {
+ public:
+  Doubts() {
+    constexpr int asked = 2;  // frames until windows and askSurely() have sent their requests again
+    pushMeagss(EventControl::back,
+               on(this, [this] { App::timer.doFrameOnce(asked, on<&Doubts::tell>(this)); }));
+  }
+
+ private:
+  void tell() {
+    const auto open = std::exchange(unanswered, {});
+    if (!std::ranges::all_of(open, [this](const SimpleCmd& cmd) { return con->asks(cmd); }))
+      ErrAlert::AlertCode("request.doubt");
+  }
+};
+const Feature feature = Feature().data<Doubts>(Feature::state);
 }  // namespace
 
 Request& Request::send(MainConnection& con, const SimpleCmd& cmd) {
@@ -22,7 +61,8 @@ Request& Request::send(MainConnection& con, const SimpleCmd& cmd) {
     App::timer.doOnce(patience, on<&Request::giveBack>(request.get()));
   }
   if (UIBase3D* comes = Acting::comes()) request->lantern_ = Lantern::of(*comes);
-  con.ask(cmd, request);
+  const bool tapped = request->button_ && con.IsConnect();
+  con.ask(cmd, tapped ? Ref<Asker>(make<Tapped>(cmd, request)) : Ref<Asker>(request));
   return *request;
 }
 

@@ -183,7 +183,7 @@ TEST_F(Trading, aBrokenLineLeavesOpenHowItEnded) {
   begin();
   net->enterLine(SceneLine::getInstance().getEnterLine());
   EXPECT_TRUE(soon([] { return !UIopenManager::isOpen(Trade::window); }));
-  EXPECT_EQ(ErrAlert::lastStr, ErrorUtil::get("trade.away"));
+  EXPECT_EQ(ErrAlert::lastStr, ErrorUtil::get("request.doubt"));
 }
 
 TEST_F(Trading, whoIsAskedHasHisTimeAndHisPassword) {

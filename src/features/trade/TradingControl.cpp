@@ -85,7 +85,7 @@ class TradingControl : public BaseControl {
     pushMeagss(back, on(this, [this] {
                  if (trade.otherID.isZero()) return;
                  end();
-                 ErrAlert::AlertCode("trade.away");
+                 ErrAlert::AlertCode("request.doubt");
                }));
   }
 
