@@ -17,6 +17,7 @@
 #include "item/ItemDataManager.h"
 #include "item/PlayerProControl.h"
 #include "layout/paimaihangUI.h"
+#include "shop/Shop.h"
 #include "ui/stage/App.h"
 #include "widgets/Basebox.h"
 #include "widgets/PageUIControl.h"
@@ -128,6 +129,7 @@ class PaimaibuyView : public paimaihang_goumaiUI {
     if (!PassWordState::PassWordYanZheng()) return;
     if (row >= offers_->all.size()) return ErrAlert::AlertCode(none);
     const PaiVo& one = offers_->all[row];
+    if (Shop::lacksRoom(one.provo->cid)) return;
     int count = std::max(one.provo->counts, 1);
     Quantity::ask({.deed = "购买",
                    .item = one.provo,

@@ -73,7 +73,8 @@ class Auction : public Counted {
     if (offer["seller"].l() == me.data["id"].l()) return Refusal::ownOffer;
     int64_t price = offer["price"].l() * count;
     if (price > me.data["money"]["yb"].l()) return Refusal::noIngots;
-    if (!me.add(Character::bag, offer["item"], count, Character::bought)) return Refusal::bagFull;
+    if (!me.add(Character::bagOf(offer["item"]["cid"].i()), offer["item"], count, Character::bought))
+      return Refusal::bagFull;
     me.pay("yb", int(price));
     sold(offer, count, me.data["name"].s());
     realm_.did(guest, "auction");
@@ -83,7 +84,8 @@ class Auction : public Counted {
     Character me(realm_, guest);
     Value offer = find(id);
     if (offer.none() || offer["seller"].l() != me.data["id"].l()) return Refusal::gone;
-    if (!me.add(Character::bag, offer["item"], offer["item"]["count"].i(), Character::moved))
+    if (!me.add(Character::bagOf(offer["item"]["cid"].i()), offer["item"], offer["item"]["count"].i(),
+                Character::moved))
       return Refusal::bagFull;
     remove(id);
     return 0;
