@@ -92,78 +92,74 @@ struct Deed {
   bool (*runs)();
 };
 const Deed hunts{"hunts", [](Busy&) { HookDataControl::current->startHook(); },
-                 [] { return HookDataControl::hooking(); }},
-    gathers{"gathers", [](Busy&) { TaskUtil::follow("10200,509010001,0,0"); },
-            [] { return GlobalVar::caiji > 0; }},
-    talks{"talks",
-          [](Busy&) {
-            SendEvent(EventControl::player_automove, AutoRouteVO{valley, 800500008, {}});
-          },
-          [] { return UIopenManager::isOpen("npc_shangdian"); }},
-    trades{"trades", [](Busy&he) { SendEvent(EventControl::s_jiaoyi, wide(he.meets()["id"].l())); },
-           [] { return UIopenManager::isOpen(Trade::window); }},
-    leadsACart{"leads a cart",
-               [](Busy&he) {
-                 UIopenManager::Open({"yabiao"});
-                 he.until([&] { return he.seen("but_lingqu") && !he.seen("but_lingqu")->disabled(); });
-                 if (UIBase3D* takes = he.seen("but_lingqu")) he.touch(*takes);
-               },
-               [] { return Escort::cart().has_value(); }},
-    looksForOthers{"looks for others", [](Busy&) { Crossing::start(crossingTeams); },
-                   [] { return Match::asked > 0; }},
-    isAtSchool{"is at school", [](Busy&) { SendEvent(EventControl::s_jinrufuben, school); },
-               [] { return Person::in(entryOf(school)); }},
-    climbs{"climbs", [](Busy&) { SendEvent(s_tongtianjoin, 1); },
-           [] { return Person::in(SceneConst::skyTower); }},
-    watchesLamps{"watches lamps", [](Busy&) { SendEvent(EventControl::s_jinrufuben, lampwatch); },
-                 [] { return Person::in(entryOf(lampwatch)); }},
-    isInABattle{"is in a battle", [](Busy&) { SendEvent(into_Battlefield, camps); },
-                [] { return Person::in(camps); }},
-    looksOn{"looks on in the arena", [](Busy&) { SendEvent(into_Battlefield, arena); },
-            [] { return Person::in(arena); }},
-    isAbroad{"is abroad", looksForOthers.begin, [] { return Person::in(crossingTeams); }},
-    isInPrison{"is in prison", [](Busy&) { FlyControl::chuansong(300); }, [] { return Person::in(prison); }},
-    isInTheTomb{"is in the tomb", [](Busy&) { FlyControl::chuansong(386); }, [] { return Person::in(tomb); }},
-    digs{"digs",
-         [](Busy&he) {
-           he.flies(mine, {30, 25});
-         },
-         [] { return Person::in(mine); }},
-    flies{"flies",
-          [](Busy&he) {
-            he.flies(ridge, {28, 40});
-          },
-          [] { return Person::in(ridge); }},
-    readsAScroll{"reads a scroll",
+                 [] { return HookDataControl::hooking(); }};
+const Deed gathers{"gathers", [](Busy&) { TaskUtil::follow("10200,509010001,0,0"); },
+                   [] { return GlobalVar::caiji > 0; }};
+const Deed talks{"talks",
                  [](Busy&) {
-                   if (auto* item = ItemDataManager::getBagItemVoByCid(std::to_string(scroll)))
-                     UseItem::userItem(*item, false);
+                   SendEvent(EventControl::player_automove, AutoRouteVO{valley, 800500008, {}});
                  },
-                 [] { return Person::in(city); }},
-    isCalledToACart{
-        "is called to the guild's cart",
-        [](Busy&he) {
-          constexpr int guild = 7;
-          int64_t leader = 0;
-          for (const Somebody& one : he.crowd().all)
-            if (one.kind() == Somebody::cart) leader = one.master;
-          he.realm->state.set(
-              "guilds",
-              Value::list({Value::object({{"id", guild}, {"cart", Value::object({{"whose", leader}})}})}));
-          he.me.set("guild", guild);
-          UIopenManager::Open({.type = "hangdartcanjia", .action = MenuParams::OPEN});
-          he.tap("qianwang");
-        },
-        [] { return sceneReady() && own().sceneId < 11000; }},
-    dies{"dies",
-         [](Busy&he) {
-           constexpr int deadly = 100'000'000, lasts = 60'000;
-           Somebody* one = nullptr;
-           he.until([&] { return sceneReady() && (one = he.crowd().find(he.guest())); });
-           if (one) one->states[StateUtil::DU] = {Clock::now() + lasts, Clock::now(), deadly, one->id()};
-         },
-         [] { return own().hp <= 0; }},
-    losesTheLine{"loses the line", [](Busy&he) { he.realm->closeAll(); }, [] { return !sceneReady(); }};
+                 [] { return UIopenManager::isOpen("npc_shangdian"); }};
+const Deed trades{"trades", [](Busy& he) { SendEvent(EventControl::s_jiaoyi, wide(he.meets()["id"].l())); },
+                  [] { return UIopenManager::isOpen(Trade::window); }};
+const Deed leadsACart{"leads a cart",
+                      [](Busy& he) {
+                        UIopenManager::Open({"yabiao"});
+                        he.until([&] { return he.seen("but_lingqu") && !he.seen("but_lingqu")->disabled(); });
+                        if (UIBase3D* takes = he.seen("but_lingqu")) he.touch(*takes);
+                      },
+                      [] { return Escort::cart().has_value(); }};
+const Deed looksForOthers{"looks for others", [](Busy&) { Crossing::start(crossingTeams); },
+                          [] { return Match::asked > 0; }};
+const Deed isAtSchool{"is at school", [](Busy&) { SendEvent(EventControl::s_jinrufuben, school); },
+                      [] { return Person::in(entryOf(school)); }};
+const Deed climbs{"climbs", [](Busy&) { SendEvent(s_tongtianjoin, 1); },
+                  [] { return Person::in(SceneConst::skyTower); }};
+const Deed watchesLamps{"watches lamps", [](Busy&) { SendEvent(EventControl::s_jinrufuben, lampwatch); },
+                        [] { return Person::in(entryOf(lampwatch)); }};
+const Deed isInABattle{"is in a battle", [](Busy&) { SendEvent(into_Battlefield, camps); },
+                       [] { return Person::in(camps); }};
+const Deed looksOn{"looks on in the arena", [](Busy&) { SendEvent(into_Battlefield, arena); },
+                   [] { return Person::in(arena); }};
+const Deed isAbroad{"is abroad", looksForOthers.begin, [] { return Person::in(crossingTeams); }};
+const Deed isInPrison{"is in prison", [](Busy&) { FlyControl::chuansong(300); },
+                      [] { return Person::in(prison); }};
+const Deed isInTheTomb{"is in the tomb", [](Busy&) { FlyControl::chuansong(386); },
+                       [] { return Person::in(tomb); }};
+const Deed digs{"digs", [](Busy& he) { he.flies(mine, {30, 25}); }, [] { return Person::in(mine); }};
+const Deed flies{"flies", [](Busy& he) { he.flies(ridge, {28, 40}); }, [] { return Person::in(ridge); }};
+const Deed readsAScroll{"reads a scroll",
+                        [](Busy&) {
+                          if (auto* item = ItemDataManager::getBagItemVoByCid(std::to_string(scroll)))
+                            UseItem::userItem(*item, false);
+                        },
+                        [] { return Person::in(city); }};
+const Deed isCalledToACart{
+    "is called to the guild's cart",
+    [](Busy& he) {
+      constexpr int guild = 7;
+      int64_t leader = 0;
+      for (const Somebody& one : he.crowd().all)
+        if (one.kind() == Somebody::cart) leader = one.master;
+      he.realm->state.set(
+          "guilds",
+          Value::list({Value::object({{"id", guild}, {"cart", Value::object({{"whose", leader}})}})}));
+      he.me.set("guild", guild);
+      UIopenManager::Open({.type = "hangdartcanjia", .action = MenuParams::OPEN});
+      he.tap("qianwang");
+    },
+    [] { return sceneReady() && own().sceneId < 11000; }};
+const Deed dies{"dies",
+                [](Busy& he) {
+                  constexpr int deadly = 100'000'000, lasts = 60'000;
+                  Somebody* one = nullptr;
+                  he.until([&] { return sceneReady() && (one = he.crowd().find(he.guest())); });
+                  if (one)
+                    one->states[StateUtil::DU] = {Clock::now() + lasts, Clock::now(), deadly, one->id()};
+                },
+                [] { return own().hp <= 0; }};
+const Deed losesTheLine{"loses the line", [](Busy& he) { he.realm->closeAll(); },
+                        [] { return !sceneReady(); }};
 
 struct Case {
   const Deed &first, &then;

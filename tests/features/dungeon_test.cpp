@@ -671,7 +671,6 @@ TEST_F(Dungeons, ofGuildsShowWhatTheyPay) {
 
 // Waves that an earlier run of the evening has held are not paid again. Servers may tell a result twice.
 TEST_F(Dungeons, ofGuildsShowWhatALaterRunAdds) {
-  constexpr int gate = 23700, city = 10300;
   GlobalVar::engine = engine;
   Ref<MapSprite> scene = make<MapSprite>();
   const auto goTo = [](int scene) {
@@ -679,16 +678,16 @@ TEST_F(Dungeons, ofGuildsShowWhatALaterRunAdds) {
     SendEvent(minmapChangeid, scene);
   };
   const auto stones = [](int waves) {
-    SendEvent(serverNotice, 633, Value::list({waves}));
+    SendEvent(serverNotice, NoticeConst::gateHeld, Value::list({waves}));
     auto& window = dynamic_cast<hanghuishouwei_jieshuUI&>(*UIopenManager::getDiaog("hangshouwei"));
     const int more = window.prizes->getItem(0)["count"].i();
     window.close();
     return more;
   };
   for (auto [waves, adds] : {std::pair(1, 2), {1, 0}, {2, 2}}) {
-    goTo(gate + 1);
+    goTo(entryOf(guildGate));
     for (int times : {1, 2}) EXPECT_EQ(stones(waves), adds) << waves << ", told " << times;
-    goTo(city);
+    goTo(SceneConst::city);
   }
 }
 

@@ -57,7 +57,10 @@ int FightRules::getType(const TableKey& skill) {
   return aim;
 }
 
-bool FightRules::ofPeople(int scene) { return SceneConst::of(scene).fight > Place::nobody; }
+bool FightRules::ofPeople(int scene) {
+  const Place::Fight fight = SceneConst::of(scene).fight;
+  return fight != Place::chosen && fight != Place::nobody;
+}
 bool FightRules::isToCome(int scene) { return hasBattle(scene) && !battles.contains(scene); }
 bool FightRules::isUnderWay(int scene) { return hasBattle(scene) && battles.contains(scene); }
 
