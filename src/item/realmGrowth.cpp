@@ -49,7 +49,8 @@ int takeGoal(Character& me, Guest& guest, SimpleMsg& m) {
   auto row = std::ranges::find_if(goals, [=](const Value& row) { return row["goal_id"].i() == goal; });
   Value taken = under(me.data, "goals");
   std::string name = std::to_string(goal);
-  if (row == goals.end() || taken.has(name) || !isReached(me, *row)) return Refusal::notDone;
+  if (taken.has(name)) return Refusal::giftTaken;
+  if (row == goals.end() || !isReached(me, *row)) return Refusal::notDone;
   const Value &items = (*row)["award_item"], &counts = (*row)["award_num"];
   if (!me.hasRoom(items, counts)) return Refusal::bagFull;
   taken.set(name, true);

@@ -134,9 +134,8 @@ int takeLife(Ledger& quests, Guest& guest, SimpleMsg& m) {
   m.readInt();
   const Value& award = Definitions::getHuoyue("award")[place];
   Value taken = dailyOf(quests.me)["taken"];
-  if (award.none() || pointsOf(dailyOf(quests.me)["deeds"]) < award["active"].i() ||
-      taken.has(std::to_string(place)))
-    return Refusal::notDone;
+  if (taken.has(std::to_string(place))) return Refusal::giftTaken;
+  if (award.none() || pointsOf(dailyOf(quests.me)["deeds"]) < award["active"].i()) return Refusal::notDone;
   if (!quests.me.hasRoom(award["award_item"], award["award_num"])) return Refusal::bagFull;
   taken.set(std::to_string(place), true);
   guest.reply(m);

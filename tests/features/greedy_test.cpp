@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr int bag = 20001, store = 30001, orb = 210500001, sword = 102101006, letter = 210200132;
+constexpr int bag = 20001, store = 30001, orb = 210500001, sword = 102101106, letter = 210200132;
 
 constexpr int64_t noon = 202612241200;
 
@@ -55,13 +55,13 @@ struct Case {
 const Case cases[] = {
     {"recycles one thing twice", [](Greedy& he) { he.lies(bag, sword); }, request(101106, 2, bag, 1, bag, 1),
      Refusal::gone},
-    {"recycles what holds something", [](Greedy& he) { he.lies(bag, orb); }, request(101106, 1, bag, 1),
-     Refusal::gone},
+    {"recycles an orb", [](Greedy& he) { he.lies(bag, orb); }, request(101106, 1, bag, 1),
+     Refusal::notRecyclable},
     {"is a newcomer once more",
      [](Greedy& he) {
        he.me.data.set("platform", *readJson(R"({"type": 2, "gold": 3, "taken": {"21000": true}})"));
      },
-     request(100202, 2, 1, 7), Refusal::notDone},
+     request(100202, 2, 1, 7), Refusal::giftTaken},
     {"claims what the first in a ranking win", [](Greedy& he) { he.guest().place = 3; },
      request(100640, 8103, 0, 0), Refusal::notDone},
     {"has an orb that lies elsewhere", [](Greedy& he) { he.lies(store, orb, 1, 100'000'000); },
@@ -70,7 +70,7 @@ const Case cases[] = {
      [](Greedy& he) {
        he.me.data.set("daily", *readJson(R"({"day": 20261224, "taken": {"0": true}, "deeds": {"1": 5}})"));
      },
-     request(102956, -1, 0), Refusal::notDone},
+     request(102956, -1, 0), Refusal::giftTaken},
     {"empties the tomb without a card", [](Greedy&) {}, request(100457), Refusal::impossible},
     {"empties the tomb as a child",
      [](Greedy& he) {
@@ -95,7 +95,7 @@ const Case cases[] = {
     {"flies where he is too young", [](Greedy& he) { he.me.data.set("lvl", 5); },
      request(100141, 10500, int16_t(20), int16_t(20), 0), Refusal::lowLevel},
     {"flies though he is dead", [](Greedy& he) { he.me.data.set("hp", 0); },
-     request(100141, 10300, int16_t(20), int16_t(20), 0), Refusal::notDone},
+     request(100141, 10300, int16_t(20), int16_t(20), 0), Refusal::dead},
     {"starts a cart for no guild",
      [](Greedy& he) { he.me.data.set("quests", *readJson(R"({"710000002": {"state": 1, "value": 0}})")); },
      request(100907, 710000002), Refusal::noGuild},
@@ -110,7 +110,7 @@ const Case cases[] = {
        he.me.data.set("titles", *readJson(R"({"2": 1})"));
        he.lies(bag, 210200201);
      },
-     request(100304, bag, 1, 0, -1), Refusal::impossible},
+     request(100304, bag, 1, 0, -1), Refusal::owned},
     {"gives experience for a rebirth that there is not",
      [](Greedy& he) {
        for (auto [name, value] : {std::pair("lvl", 100), {"exp", 9'000'000}, {"rebirth", 12}})
@@ -238,9 +238,15 @@ TEST_F(Greedy, readsWhyHeGetsNothing) {
       {request(102704), Refusal::notDone},  // the reward for the time away
       {request(100109), Refusal::spentToday,
        [](Greedy& he) { he.me.data.set("lvl", 90), he.me.use(100109, 3); }},
+      {request(100907, 710000002),
+       Refusal::cartFirst,  // the guild's cart, while the player leads another one
+       [](Greedy& he) {
+         he.me.data.set("escort", *readJson(R"({"run": {"quest": 710000001, "since": 1}})"));
+       }},
       {request(100508, stranger, 0), Refusal::alreadyAnswered},
       {request(100504, stranger), Refusal::nobody, [](Greedy& he) { he.ask(request(100501)); }},
       {request(100505, stranger), Refusal::nobody},
+      {request(100631, 0), Refusal::inside, [](Greedy& he) { he.me.data.set("room", 1); }},  // rests
   };
   for (const auto& one : refusals) {
     one.begins(*this);

@@ -76,7 +76,7 @@ TEST_F(Merged, endsBitByBitAndThenTheHallCloses) {
   isOn(20261226, 2);  // the new day is told a minute after midnight
   EXPECT_TRUE(until([] { return !isOpen(); }));
   tap(*MessageAlert::Instance().but_1);
-  EXPECT_TRUE(until([] { return ErrAlert::lastStr == ErrorUtil::get(Refusal::gone); }));
+  EXPECT_TRUE(until([] { return ErrAlert::lastStr == ErrorUtil::get(Refusal::expired); }));
   EXPECT_EQ(role()["money"]["yb"].i(), 10'000);
 }
 

@@ -400,6 +400,7 @@ TEST_F(RealmScenes, aWholeRingStopsOneBlowAndTreasuresBringTheirSkills) {
   tell(begins, gong, *beasts[0]);
   EXPECT_TRUE(until([&] { return answers.size() == 1; }, 5));
   own(10019, 103500001);
+  me.set("hero", Value::object({{"grade", 1}}));  // the hero has not fallen, but rests
   constexpr int together = 462000011;
   for (int skill : {together, gong}) tell(begins, skill, *beasts[0]);
   EXPECT_TRUE(until([&] { return answers.size() == 3; }, 5));

@@ -114,7 +114,8 @@ class Achieved {
     if (group.none() || !isOpen(id)) return Refusal::notDone;
     if (!one) {
       const Value &items = group["award_item"], &counts = group["award_num"];
-      if (reward(group) != done) return Refusal::notDone;
+      if (const State now = reward(group); now != done)
+        return now == taken ? Refusal::giftTaken : Refusal::notDone;
       if (!me.hasRoom(items, counts)) return Refusal::bagFull;
       mark(id, one);
       me.award(items, counts);
@@ -123,7 +124,8 @@ class Achieved {
     }
     for (const Value& row : group["detail"]) {
       if (row["child_id"].i() != one) continue;
-      if (state(id, row) != done) return Refusal::notDone;
+      if (const State now = state(id, row); now != done)
+        return now == taken ? Refusal::giftTaken : Refusal::notDone;
       mark(id, one);
       me.earn("gift", row["bind_copper"].i());
       spend(-row["score"].i());

@@ -79,7 +79,8 @@ const Rules mazeRules([](Realm& realm, const Ref<Crowd>& crowd) {
     Character me(realm, guest);
     if (me.data["scene"].i() != mazeHeart) return guest.refuse(m, Refusal::noSuchScene);
     int came = place(realm, me);
-    if (came >= admitted || me.usedToday(chief)) return guest.refuse(m, Refusal::noRunsToday);
+    if (came >= admitted) return guest.refuse(m, Refusal::noneLeft);
+    if (me.usedToday(chief)) return guest.refuse(m, Refusal::noRunsToday);
     me.use(chief, 1);
     guest.reply(m);
     Value waits = Value::object({{"beast", chief}, {"x", 21}, {"y", 15}, {"health", alone}});

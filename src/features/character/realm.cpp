@@ -55,14 +55,14 @@ const Rules characterRules([](Realm& realm, const Ref<Crowd>& crowd) {
     const Value me = Character(realm, guest).data;
     const int title = value.i();
     if (me["titles"].has(std::to_string(title)) && !Definitions::getTitletitle(title)["last"].i())
-      return int(Refusal::impossible);  // the character owns the title for good
+      return int(Refusal::owned);  // for good
     giveTitle(realm, me["id"].l(), title);
     return 0;
   });
   realm.on(100204, [&realm, crowd](Guest& guest, SimpleMsg& m) {  // one is worn, one is taken off
     Character me(realm, guest);
     int wear = m.readInt(), off = m.readInt();
-    if (wear && !Character::titles(me.data).contains(wear)) return guest.refuse(m, Refusal::gone);
+    if (wear && !Character::titles(me.data).contains(wear)) return guest.refuse(m, Refusal::expired);
     if (wear || me.data["title"].i() == off) me.data.set("title", wear);
     guest.reply(m);
     tellWorn(*crowd, me);

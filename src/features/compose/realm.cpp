@@ -133,8 +133,8 @@ const Rules composeRules([](Realm& realm, const Ref<Crowd>& crowd) {
     const Value& group = Definitions::getForgeHc(number);
     const Value& recipe = group[piece];
     if (recipe.none()) return guest.refuse(m, Refusal::impossible);
-    const int code = number < firstOfRings ? int(Refusal::known) : me.putRing(piece, 0);
-    if (code == Refusal::known) {
+    const int code = number < firstOfRings ? int(Refusal::owned) : me.putRing(piece, 0);
+    if (code == Refusal::owned) {
       if (!pay(me, recipe)) return guest.refuse(m, Refusal::noMaterial);
       guest.reply(m);
       me.give(piece, 1, Character::got);

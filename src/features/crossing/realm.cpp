@@ -155,9 +155,8 @@ class Matching : public Counted {
     return 0;
   }
   static int mayWait(Character& me, int ground) {  // 0, or why not
-    if ((ground != crossingTeams && ground != crossingAll) || me.data.has("room"))
-      return Refusal::noSuchScene;
-    return mayFight(me, ground);
+    if (ground != crossingTeams && ground != crossingAll) return Refusal::noSuchScene;
+    return me.data.has("room") ? int(Refusal::inside) : mayFight(me, ground);
   }
 
  private:

@@ -192,7 +192,7 @@ int cast(Shore& shore, Character& me, Guest& guest, SimpleMsg& m) {
   if (casts != 1 && casts != 10 && casts != 50) return Refusal::notDone;
   const Value good = Character::goodOf(key);
   const int held = std::min(me.count(key), casts), missing = casts - held;
-  if (missing && good.none()) return Refusal::gone;
+  if (missing && good.none()) return Refusal::noItem;
   int unlucky = account["unlucky"].i();
   Things things;
   for (int i = 0; i < casts; ++i) {
@@ -234,7 +234,8 @@ int wish(Shore&, Character& me, Guest& guest, SimpleMsg& m) {
   const int row = m.readInt(), place = m.readInt();
   const Value wish = Value::list({row, place});
   const int cid = place < 0 ? 0 : wishedFor(wish), most = rowOf(wish)["remain"][place].i();
-  if (!cid || me.realm().age(guest) < rowOf(wish)["openday"].i()) return Refusal::gone;
+  if (!cid) return Refusal::gone;
+  if (me.realm().age(guest) < rowOf(wish)["openday"].i()) return Refusal::notDone;
   if (most >= 0 && account["wished"][cid].i() >= most) return Refusal::spentWishes;
   account.set("wish", wish);
   guest.reply(m);

@@ -72,7 +72,10 @@ int enhance(Character& me, Value piece, Guest& guest, SimpleMsg& m) {
   bool safe = m.readInt();
   int level = piece["reglvl"].i(), open = openOf(piece);
   const Value& next = Definitions::getEquipOBJ(level + 1);
-  if (next.none() || level >= rowOf(piece)["level_num"].i() || open <= 0) return Refusal::impossible;
+  const int most = rowOf(piece)["level_num"].i();
+  if (!most) return Refusal::cannotRefine;
+  if (next.none() || level >= most) return Refusal::highest;
+  if (open <= 0) return Refusal::impossible;
   bool mayFail = next["rate"].i() < 100;
   if (int code = payFor(me, next["item_num"].i(), next["copper"].i(), safe && mayFail ? next["gold"].i() : 0))
     return code;
@@ -153,7 +156,7 @@ int wash(Character& me, Value piece, Guest& guest, SimpleMsg& m) {
 
 int infuse(Character& me, Value piece, Guest& guest, SimpleMsg& m) {
   int level = piece["jianding"].i(), price = Definitions::getEquipZhuOBJ(level + 1)["lingli"].i();
-  if (level >= rowOf(piece)["zhul_num"].i() || !price) return Refusal::impossible;
+  if (level >= rowOf(piece)["zhul_num"].i() || !price) return Refusal::highest;
   if (me.data["spirit"].i() < price) return Refusal::noMaterial;
   piece.set("jianding", level + 1);
   guest.reply(m);
@@ -206,7 +209,7 @@ int merge(Character& me, Guest& guest, SimpleMsg& m) {
   if (GetType(slot) != hunshi || stone.none()) return Refusal::gone;
   int next = stone["cid"].i() + 1;
   const bool isOther = next % grades == 0;  // the first one of another kind
-  if (isOther || Definitions::getXinShi("comp")[next].none()) return Refusal::impossible;
+  if (isOther || Definitions::getXinShi("comp")[next].none()) return Refusal::highest;
   if (!fits(me, next)) return Refusal::lowLevel;
   if (!payStones(me, next)) return Refusal::noMaterial;
   stone.set("cid", next);

@@ -66,7 +66,7 @@ const Rules lampRules([](Realm& realm, const Ref<Crowd>&) {
     int cost = row["point"].i();
     if (named != (worn.none() ? lamp->part : worn["cid"].i())) return guest.refuse(m, Refusal::gone);
     if (!me.data["goals"].has(std::to_string(lamp->goal))) return guest.refuse(m, Refusal::notDone);
-    if (!next) return guest.refuse(m, Refusal::impossible);
+    if (!next) return guest.refuse(m, Refusal::highest);
     if (me.data["oil"][place].i() < cost) return guest.refuse(m, Refusal::noMaterial);
     me.wear(lamp->part, next);
     SimpleCmd now(800004);

@@ -27,7 +27,7 @@ std::vector<int> bought(Character& me, const Value& settings) {
 int buy(Character& me, const Value& settings, int row) {
   const int day = me.serverDay();
   const Value& things = settings["awarditem"][day];
-  if (row < 0 || row >= int(things.size())) return Refusal::gone;
+  if (row < 0 || row >= int(things.size())) return settings.none() ? Refusal::expired : Refusal::gone;
   if (me.usedToday(countOf(row)) >= settings["people_limt"][day][row].i()) return Refusal::spentToday;
   const int price =
       int(settings["awardprice"][day][row].i() * (settings["ShopDiscount2"][day][row].i() / 100.));

@@ -52,7 +52,7 @@ class Guilds : public GuildRecords {
   int apply(Guest& guest, const std::string& name) {
     Value role = me(guest);
     if (!of(guest).none()) return Refusal::inGuild;
-    int code = Refusal::impossible;  // there is no such guild
+    int code = Refusal::noSuchGuild;
     for (const Value& guild : all()) {
       if (!name.empty() && Character::nameOf(guild) != name) continue;
       if (isFull(guild)) {

@@ -37,7 +37,8 @@ class Gifts : public GuildRecords {
   int unwrap(Guest& guest, int id) {
     Value packet = find(of(guest)["packets"], id);
     int64_t who = me(guest)["id"].l();
-    if (packet.none() || !packet["left"].i() || packet["by"].has(key(who))) return Refusal::emptyPacket;
+    if (packet["by"].has(key(who))) return Refusal::giftTaken;
+    if (packet.none() || !packet["left"].i()) return Refusal::emptyPacket;
     Character(realm_, guest).earn("yb", unwrap(of(guest), packet, who, Character::nameOf(me(guest))));
     return 0;
   }

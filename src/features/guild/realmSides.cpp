@@ -20,7 +20,8 @@ class Sides : public GuildRecords {
   int declare(Guest& guest, int64_t id) {
     Value guild = of(guest), other = find(all(), id);
     if (!leads(guest)) return Refusal::lowPost;
-    if (other.none() || other == guild || guild["wars"].has(key(id))) return Refusal::impossible;
+    if (other.none()) return Refusal::noSuchGuild;
+    if (other == guild || guild["wars"].has(key(id))) return Refusal::impossible;
     estrange(guild, other);
     relate(guild, other, "wars");
     note(guild, "向 " + other["name"].s() + " 宣战");
@@ -31,7 +32,8 @@ class Sides : public GuildRecords {
   int propose(Guest& guest, int64_t id) {
     Value guild = of(guest), other = find(all(), id);
     if (guild.none()) return Refusal::noGuild;
-    if (other.none() || other == guild || guild["allies"].has(key(id))) return Refusal::impossible;
+    if (other.none()) return Refusal::noSuchGuild;
+    if (other == guild || guild["allies"].has(key(id))) return Refusal::impossible;
     if (guild["wars"].has(key(id))) return Refusal::atWar;
     if (find(other["asked"], guild["id"].l()).none())
       Value(other["asked"]).push(Value::object({{"id", guild["id"]}}));

@@ -208,7 +208,7 @@ int changeClass(Heroes& heroes, Character& me, Guest& guest, SimpleMsg& m) {
 
 int rest(Heroes& heroes, Character& me, Guest& guest, SimpleMsg& m) {
   const bool rests = m.readInt();
-  if (!me.data["hero"]["grade"].i()) return Refusal::impossible;
+  if (!me.data["hero"]["grade"].i()) return Refusal::noHero;
   guest.reply(m);
   heroes.rest(me.data, rests);
   return 0;
@@ -218,7 +218,7 @@ int raiseLevel(Heroes& heroes, Character& me, Guest& guest, SimpleMsg& m) {
   Value hero = me.data["hero"];
   int level = hero["level"].i();
   const Value& rows = Definitions::getPetLVL(hero["grade"].i());
-  if (rows.size() < 2 || level >= int(rows.size())) return Refusal::impossible;
+  if (rows.size() < 2 || level >= int(rows.size())) return Refusal::highest;
   if (!me.payGold(rows[size_t(level)]["cost_money"].i())) return Refusal::noGold;
   hero.set("level", level + 1);
   guest.reply(m, level + 1);

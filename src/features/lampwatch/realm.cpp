@@ -173,7 +173,8 @@ class Lampwatch : public Counted {
     Yard& yard = yardOf(me);
     int64_t id = readId(m);
     auto lamp = std::ranges::find(yard.lamps, id, &Lamp::id);
-    if (!dungeonOf(me) || lamp == yard.lamps.end() || lamp->level() >= top) return Refusal::gone;
+    if (!dungeonOf(me) || lamp == yard.lamps.end()) return Refusal::gone;
+    if (lamp->level() >= top) return Refusal::highest;
     const Value& row = table(watch.dungeon, "attack")[std::to_string(lamp - yard.lamps.begin() + 1)];
     int price = row["up_point"][lamp->level() - 1].i();
     if (watch.points < price) return Refusal::notDone;
@@ -185,9 +186,9 @@ class Lampwatch : public Counted {
   }
   int raiseAll(Character& me, Guest& guest, SimpleMsg& m) {
     Yard& yard = yardOf(me);
-    if (dungeonOf(me) != lampwatch ||
-        std::ranges::none_of(yard.lamps, [](const Lamp& one) { return one.level() < top; }))
-      return Refusal::notDone;
+    if (dungeonOf(me) != lampwatch) return Refusal::notDone;
+    if (std::ranges::none_of(yard.lamps, [](const Lamp& one) { return one.level() < top; }))
+      return Refusal::highest;
     if (!me.pay("yb", table(lampwatch, "other")["bind_gold"].i())) return Refusal::noIngots;
     guest.reply(m);
     for (size_t i = 0; i < yard.lamps.size(); ++i)

@@ -10,7 +10,8 @@ const Rules meritRules([](Realm& realm, const Ref<Crowd>& crowd) {
     constexpr int first = 1001;
     Character me(realm, guest);
     int rank = me.data["rank"].i(), needed = Definitions::getTitlePoint(rank)["need_gx"].i();
-    if (needed <= 0 || me.data["merit"].i() < needed) return guest.refuse(m, Refusal::notDone);
+    if (needed <= 0) return guest.refuse(m, Refusal::highest);
+    if (me.data["merit"].i() < needed) return guest.refuse(m, Refusal::notDone);
     me.data.set("rank", rank ? rank + 1 : first);
     guest.reply(m);
     SimpleCmd change(800004);

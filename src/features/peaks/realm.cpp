@@ -144,7 +144,8 @@ class Peaks : public Counted {
     Value own = of(me.data);
     int level = own["fame"].i();
     int needed = Definitions::getJson("weiwang")["shuxing"][level + 1]["weiwang_value"].i();
-    if (!needed || own["renown"].i() < needed) return Refusal::noRenown;
+    if (!needed) return Refusal::highest;
+    if (own["renown"].i() < needed) return Refusal::noRenown;
     own.set("fame", level + 1);
     tellRenown(guest, me);
     me.tellAttributes();

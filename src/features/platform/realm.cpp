@@ -52,7 +52,8 @@ int take(Character& me, Guest& guest, SimpleMsg& m) {
   Value member = me.data["platform"];
   const int rank = member[kind == gold ? "gold" : kind == blue ? "blue" : "game"].i();
   const Value award = giftOf(me, kind, gift, level, rank);
-  if (rank <= 0 || award.none() || had(me, kind, gift, level)) return Refusal::notDone;
+  if (rank <= 0 || award.none()) return Refusal::notDone;
+  if (had(me, kind, gift, level)) return Refusal::giftTaken;
   if (!me.hasRoom(award["award_item"], award["award_num"])) return Refusal::bagFull;
   if (gift == daily)
     me.use(counterOf(kind), 1);

@@ -25,8 +25,8 @@ std::vector<int> states(Character& me, const Value& settings) {
 int claim(Character& me, const Value& settings, int row) {
   Value had = under(me.data, "previews");
   const int all = int(settings["awardlvl"].size()), item = settings["awarditem"][row].i();
-  if (row < 0 || row >= all || had.has(std::to_string(row)) || !isThere(me, settings, row))
-    return Refusal::notDone;
+  if (had.has(std::to_string(row))) return Refusal::giftTaken;
+  if (row < 0 || row >= all || !isThere(me, settings, row)) return Refusal::notDone;
   if (!me.hasRoom(item, 1)) return Refusal::bagFull;
   me.give(item, 1, Character::got);
   me.earn("gift", settings["awardgold"][row].i());

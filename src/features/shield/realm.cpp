@@ -45,8 +45,8 @@ const Rules shieldRules([](Realm& realm, const Ref<Crowd>&) {
     Character me(realm, guest);
     Value inner = me.data["inner"];
     int cost = Definitions::getShield(level(me.data))["max_exp"].i();
-    if (inner.none() || Definitions::getShield(level(me.data) + 1).none())
-      return guest.refuse(m, Refusal::impossible);
+    if (inner.none()) return guest.refuse(m, Refusal::lowLevel);
+    if (Definitions::getShield(level(me.data) + 1).none()) return guest.refuse(m, Refusal::highest);
     if (inner["exp"].i() < cost) return guest.refuse(m, Refusal::noMaterial);
     inner.set("exp", inner["exp"].i() - cost);
     inner.set("lvl", level(me.data) + 1);

@@ -135,8 +135,10 @@ class Rows {
     const Value& row = offer_.told["rows"][number];
     const std::string name = std::to_string(number);
     const int limit = row["limit"].i(), had = taken_[name].i();
-    if (row.none() || (limit && had >= limit)) return Refusal::soldOut;
-    if (!isReached(row, number)) return Refusal::notDone;
+    const bool sells = offer_.kind() >= exchange && offer_.kind() != days;
+    if (row.none()) return Refusal::gone;
+    if (limit && had >= limit) return sells ? Refusal::soldOut : Refusal::giftTaken;
+    if (!isReached(row, number)) return sells ? Refusal::expired : Refusal::notDone;
     Value items = Value::list(), counts = Value::list();
     if (offer_.kind() == draw) {
       constexpr int many = 10;
@@ -271,7 +273,7 @@ const Rules offerRules([](Realm& realm, const Ref<Crowd>& crowd) {
     const int id = m.readInt(), row = m.readInt();
     m.readInt();
     if (realm.blocks["offers"][id].none() || realm.settings(guest, id).none())
-      return guest.refuse(m, Refusal::soldOut);
+      return guest.refuse(m, Refusal::expired);
     const Offer offer(realm, guest, id);
     std::vector<std::pair<int, int>> won;
     if (int code = Rows(realm, guest, *crowd, offer).claim(row, won)) return guest.refuse(m, code);

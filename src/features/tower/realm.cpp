@@ -60,8 +60,8 @@ int tellState(Crowd& crowd, Character& me, Guest& guest, SimpleMsg& m) {
 }
 int enter(Crowd& crowd, Character& me, Guest& guest, SimpleMsg& m) {
   int floor = m.readInt();
-  if (floor != me.data["tower"].i() + 1 || floorOf(floor).none() || me.data.has("room"))
-    return Refusal::notDone;
+  if (me.data.has("room")) return Refusal::inside;
+  if (floor != me.data["tower"].i() + 1 || floorOf(floor).none()) return Refusal::notDone;
   if (me.data["lvl"].i() < Definitions::getScene(skyTower).lvl) return Refusal::lowLevel;
   begins(me, floor);
   guest.reply(m);

@@ -167,7 +167,8 @@ class Trades : public Counted {
     Value mine = role(me), his = role(who);
     if (me == who || his.none() || !(his.has("kind") || realm_.player(who))) return Refusal::offline;
     int from = Definitions::getnewdialog("jiaoyi")["id"].i();
-    if (std::min(mine["lvl"].i(), his["lvl"].i()) < from) return Refusal::lowLevel;
+    if (mine["lvl"].i() < from) return Refusal::lowLevel;
+    if (his["lvl"].i() < from) return Refusal::theirLevel;
     auto apart = [&](const char* axis) { return std::abs(mine[axis].i() - his[axis].i()) > reach; };
     if (mine["scene"] != his["scene"] || mine["room"].l() != his["room"].l() || apart("x") || apart("y"))
       return Refusal::tooFar;

@@ -72,7 +72,8 @@ int buy(Character& me, Guest& guest, SimpleMsg& m) {
   const Value& row = rows()[cid];
   const int count = std::max(1, row["count"].i()), left = counter["points"].i() - row["duihuan_jifen"].i();
   for (Value good : counter["goods"]) {
-    if (good[0].i() != cid || good[1].i() >= row["num_limit"].i()) continue;
+    if (good[0].i() != cid) continue;
+    if (good[1].i() >= row["num_limit"].i()) return Refusal::soldOut;
     if (left < 0) return Refusal::noOldPoints;
     if (!me.hasRoom(cid, count)) return Refusal::bagFull;
     counter.set("points", left);

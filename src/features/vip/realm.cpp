@@ -27,7 +27,8 @@ int tellGifts(Character& me, Guest& guest, SimpleMsg& m) {
 int takeGift(Character& me, Guest& guest, SimpleMsg& m) {  // one for each level, once
   int level = m.readInt() + 1;
   const Value& gift = Definitions::getVipRank(level);
-  if (gift.none() || me.data["vipGifts"][level].b() || level > me.data["vip"].i()) return Refusal::notDone;
+  if (me.data["vipGifts"][level].b()) return Refusal::giftTaken;
+  if (gift.none() || level > me.data["vip"].i()) return Refusal::lacksRank;
   if (!me.hasRoom(gift["award_item"], gift["award_num"])) return Refusal::bagFull;
   under(me.data, "vipGifts").set(std::to_string(level), true);
   me.award(gift["award_item"], gift["award_num"]);
@@ -37,7 +38,8 @@ int takeGift(Character& me, Guest& guest, SimpleMsg& m) {  // one for each level
 int takeDailyGift(Character& me, Guest& guest, SimpleMsg& m) {  // that of the own level
   int level = m.readInt() + 1;
   const Value& row = Definitions::getVipRank(level);
-  if (row.none() || me.usedToday(daily) || level != me.data["vip"].i()) return Refusal::notDone;
+  if (me.usedToday(daily)) return Refusal::giftTaken;
+  if (row.none() || level != me.data["vip"].i()) return Refusal::lacksRank;
   if (!me.hasRoom(row["day"]["award_item"], row["day"]["award_num"])) return Refusal::bagFull;
   me.use(daily, 1);
   me.award(row["day"]["award_item"], row["day"]["award_num"]);
@@ -63,7 +65,8 @@ int takeReward(Character& me, Guest& guest, SimpleMsg& m) {  // what a card give
   int card = m.readInt();
   if (!card) return tellCards(me, guest, m);
   const Value& amounts = cards()[card - 1]["award_num"];
-  if (amounts.none() || !holds(me, card) || me.usedToday(rewardOf(card))) return Refusal::notDone;
+  if (amounts.none() || !holds(me, card)) return Refusal::notDone;
+  if (me.usedToday(rewardOf(card))) return Refusal::giftTaken;
   me.use(rewardOf(card), 1);
   guest.reply(m);
   me.earn("bdyuanbao", amounts[0].i());
@@ -93,7 +96,7 @@ constexpr std::pair<int, int (*)(Character& me, Guest& guest, SimpleMsg& m)> req
 const Rules vipRules([](Realm& realm, const Ref<Crowd>&) {
   answer(realm, requests);
   realm.effect("vip_t", [&realm](Guest& guest, const Value& value, int count) {  // [rank, seconds]
-    if (Character(realm, guest).data["vip"].i() >= value[0].i()) return int(Refusal::impossible);
+    if (Character(realm, guest).data["vip"].i() >= value[0].i()) return int(Refusal::owned);
     States::lend(realm, guest, States::vipOnTrial, value[1].i() * count, value[0].i());
     return 0;
   });

@@ -26,7 +26,7 @@ class Lord : public GuildRecords {
     const bool surely = m.readInt();
     Value mine = today(me.data);
     const int step = mine["step"].i();
-    if (step >= Worship::top) return Refusal::notDone;
+    if (step >= Worship::top) return Refusal::highest;
     if (surely ? !me.pay("yb", Worship::table()["cost_gold"].i())
                : !me.payGold(Worship::table()["cost_copper"].i()))
       return surely ? Refusal::noIngots : Refusal::noGold;
