@@ -23,7 +23,8 @@ struct Tapped : MainConnection::Asker {
   Tapped(const SimpleCmd& cmd, Ref<Asker> asker) : cmd(cmd), asker(std::move(asker)) {}
   void replied(SimpleMsg& m) override { asker->replied(m); }
   void lost() override {
-    if (!ConnectionManager::gate().IsConnect()) unanswered.push_back(cmd);
+    // Otherwise only this request was lost. IsConnect() does not tell: a new connection may be there by now.
+    if (ServerConfig::serverErr) unanswered.push_back(cmd);
     asker->lost();
   }
   const SimpleCmd cmd;
