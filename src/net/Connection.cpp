@@ -161,7 +161,7 @@ void Connection::sendHeart() {
   waits_ = keepsHeart_ && answersHeart_;
   quiet_ = 0;
   sentAt_ = Clock::now();
-  Send(SimpleCmd(heartRequest));
+  Connection::Send(SimpleCmd(heartRequest));  // no request that MainConnection keeps account of
 }
 
 void Connection::check() {
