@@ -9,6 +9,7 @@
 #include "game/GlobalVar.h"
 #include "game/ZeroClear.h"
 #include "layout/hefu_goodsUI.h"
+#include "shop/Shop.h"
 #include "widgets/Countdown.h"
 #include "widgets/Purse.h"
 
@@ -107,6 +108,7 @@ class GoodsView : public hefu_goodsUI {
   }
   static void spend(const Value& table, int good, int kind, const Event<int>& event) {
     constexpr int question = 10039;
+    if (Shop::lacksRoom(table["item_id"][good])) return;
     const int price = table["item_price"][good].i();
     const std::string points = kind == MoneyUtil::JIFEN ? ErrorUtil::get("hefu.points") : "";
     Purse::spend(kind, price,

@@ -194,6 +194,7 @@ class ShangchengView : public shangchengUI {
     const Mystery::Entry entry = mystery->entries[size_t(index)];
     if (entry.bought || mystery->over()) return;
     const Value& row = Definitions::getSmmall(entry.id);
+    if (Shop::lacksRoom(row["item_id"])) return;
     int kind = row["pay_type"].i();
     int64_t price = priceOf(entry);
     Purse::spend(kind, price,
