@@ -148,6 +148,18 @@ TEST_F(Auction, whatIsGoneLeavesTheList) {
   EXPECT_EQ(role()["money"]["yb"].i(), 500);
 }
 
+// The list is told anew after each purchase, while the player may have chosen the next offer.
+TEST_F(Auction, theChosenOfferStaysChosenInAnotherRow) {
+  offer("小满", stone, 7, 10);
+  auto& page = *open(0).buy;
+  ASSERT_TRUE(lists(*page.list_goumai, "强化石10 "));
+  tap(*page.list_goumai->getCell(0));
+  offer("阿照", token, 2, 50);
+  SendEvent(back);
+  ASSERT_TRUE(lists(*page.list_goumai, "洗练石50 强化石10 "));
+  EXPECT_EQ(page.list_goumai->selectedIndex(), 1);
+}
+
 TEST_F(Auction, oneFindsAndBuysSomeOfAnOffer) {
   offer("小满", stone, 7, 10);
   offer("阿照", 102101109, 1, 300);
