@@ -260,6 +260,28 @@ TEST_F(Actors, aNameInATextLeadsThroughScenesToWhoeverItNames) {
   EXPECT_FALSE(player().route->running());
 }
 
+// A route ends in view of its target, but not for the player, who sees the character walk on.
+TEST_F(Actors, asFarAsToSomebodyInViewOnlyASecondTapEndsTheWay) {
+  Definitions::addAll(*readJson(R"({"10100": {"npc": {"800500011": {"posX": 108, "posY": 100}}}})"), "scene");
+  Definitions::addAll(*readJson(R"({"800500011": {"name": "柳四娘"}})"), "robot");
+  view->thingSprite->sceneChanged();
+  int met = 0;
+  pushMeagss(EventControl::reachNpc, on([&] { ++met; }));
+  const Point elsewhere{95, 104};
+  auto goes = [&] {
+    SendEvent(EventControl::player_automove, AutoRouteVO{.sceneId = 10100, .thingId = 800500011});
+    ASSERT_TRUE(until([&] { return !player().pendingPath().empty() && !player().route->running(); }, 4));
+    player().playerGo(MapUtil::getRealPosition(elsewhere));
+  };
+  goes();
+  EXPECT_TRUE(until([&] { return met == 1; }, 4));
+  player().goPosauto({100, 100});
+  goes();
+  player().playerGo(MapUtil::getRealPosition(elsewhere));
+  EXPECT_TRUE(until([&] { return player().pathPosition() == elsewhere; }, 4));
+  EXPECT_EQ(met, 1);
+}
+
 TEST_F(Actors, whoFliesToSomebodyTalksToHim) {
   Definitions::addAll(*readJson(R"({"10200": {"npc": {"800500011": {"posX": 8, "posY": 6}}}})"), "scene");
   Definitions::addAll(*readJson(R"({"800500011": {"name": "柳四娘"}})"), "robot");

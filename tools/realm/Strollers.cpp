@@ -90,8 +90,8 @@ void Strollers::stroll(Somebody& one) {
     constexpr double name = 2;  // cells
     return std::ranges::any_of(crowd_.all, [&](const Somebody& other) {
       return &other != &one && (other.guest || other.kind() == Somebody::person) &&
-             other.scene() == one.scene() && other.room == one.room && other.cell().y == at.y &&
-             std::abs(other.cell().x - at.x) < name;
+             other.scene() == one.scene() && other.room == one.room &&
+             std::abs(other.cell().x - at.x) < name && std::abs(other.cell().y - at.y) < name;
     });
   };
   int dx = crowd_.chance(3) - 1, dy = crowd_.chance(3) - 1;
