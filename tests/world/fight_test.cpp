@@ -318,6 +318,17 @@ TEST_F(Fights, lastUntilTheFallenStandsAgain) {
   EXPECT_TRUE(FightControl::fights());
 }
 
+// Else an invitation would go, and come back, each time that a mage renews the shield.
+TEST_F(Fights, beginWithABlowAtSomebodyElse) {
+  fight().useSkill(411000011, &player());
+  EXPECT_EQ(fight().state(), FightControl::inFlight);
+  EXPECT_FALSE(FightControl::fights());
+  ASSERT_TRUE(until([&] { return fight().state() == FightControl::idle; }, 5));
+  view->thingSprite->add(foxAt(101));
+  fight().useSkill(411000007);
+  EXPECT_TRUE(FightControl::fights());
+}
+
 TEST_F(Fights, aTapIsABlowInTheSameFrame) {
   std::vector<std::pair<int, int>> told;  // which request, with what
   for (int id : {100103, 100104})

@@ -91,8 +91,11 @@ int FightControl::interval() const {
 bool FightControl::fights() {
   constexpr int calms = 3000;     // milliseconds
   if (Match::asked) return true;  // any moment a battle may begin
-  return current && (current->player_.isDied() || current->state_ != idle ||
-                     Clock::now() < std::max(current->hurt_, current->lastAtttimer_) + calms);
+  if (!current) return false;
+  const FightControl& its = *current;
+  const bool aidsItself = its.action_ && its.action_->target == own().id;
+  return its.player_.isDied() || (its.state_ != idle && !aidsItself) ||
+         Clock::now() < std::max(its.hurt_, its.fought_) + calms;
 }
 void FightControl::hurt() { hurt_ = Clock::now(); }
 
@@ -307,6 +310,7 @@ void FightControl::strike(Thing* target, Point cell, const SkillVO& skill) {
   state_ = inFlight;
   struck_ = action_->target;
   lastAtttimer_ = Clock::now();
+  if (target != &player_) fought_ = lastAtttimer_;
   server_.playerAttack(attack);
   FightPlay::playAttack(attack);
   SkillUtil::startCool(skill.id);
