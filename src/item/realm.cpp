@@ -119,7 +119,7 @@ int throwAway(Character& me, Guest& guest, SimpleMsg& m) {
 int carry(Character& me, Guest& guest, SimpleMsg& m, int from, int to) {
   int seq = m.readInt(), count = m.readInt();
   if (GetType(seq) != from || count < 1 || me.at(seq)["count"].i() < count) return Refusal::gone;
-  if (!me.move(seq, count, to)) return Refusal::bagFull;
+  if (!me.move(seq, count, to)) return to == sCangKu ? Refusal::warehouseFull : Refusal::bagFull;
   guest.reply(m);
   return 0;
 }

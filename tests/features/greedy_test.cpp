@@ -86,7 +86,14 @@ const Case cases[] = {
        he.me.dress(he.me.data);
        he.lies(bag, 210200121, 9);
      },
-     request(100132, 152, 0, 0), Refusal::notDone},
+     request(100132, 152, 0, 0), Refusal::ringsFirst},
+    {"stores more than there is room for",
+     [](Greedy& he) {
+       he.lies(bag, sword);
+       for (int cell = 0; cell < Character::cells(SequenceUtil::sCangKu); ++cell)
+         he.lies(store + cell, sword);
+     },
+     request(100318, bag, 1), Refusal::warehouseFull},
     {"bets from afar", [](Greedy&) {}, request(102210, 500500031, 0), Refusal::betFailed},
     {"flies past a door at which one pays", [](Greedy&) {},
      request(100141, 13400, int16_t(20), int16_t(20), 0), Refusal::onFoot},
@@ -244,8 +251,8 @@ TEST_F(Greedy, readsWhyHeGetsNothing) {
          he.me.data.set("escort", *readJson(R"({"run": {"quest": 710000001, "since": 1}})"));
        }},
       {request(100508, stranger, 0), Refusal::alreadyAnswered},
-      {request(100504, stranger), Refusal::nobody, [](Greedy& he) { he.ask(request(100501)); }},
-      {request(100505, stranger), Refusal::nobody},
+      {request(100504, stranger), Refusal::hasLeft, [](Greedy& he) { he.ask(request(100501)); }},
+      {request(100505, stranger), Refusal::hasLeft},
       {request(100631, 0), Refusal::inside, [](Greedy& he) { he.me.data.set("room", 1); }},  // rests
   };
   for (const auto& one : refusals) {

@@ -35,7 +35,7 @@ int Character::putRing(int piece, int seq) {
   int ring = (row.part - firstPart) / pieces + 1, place = sTejie + row.part - firstPart + 1;
   if (!ItemUtil::CanuseLvl(row.lvl, data["lvl"].i(), data["rebirth"].i())) return Refusal::lowLevel;
   if (!at(place).none()) return Refusal::owned;
-  if (ring > 1 && piecesOf(data, ring - 1) < pieces) return Refusal::notDone;
+  if (ring > 1 && piecesOf(data, ring - 1) < pieces) return Refusal::ringsFirst;
   if (seq) {
     if (at(seq)["cid"].i() != piece || GetType(seq) != bag) return Refusal::gone;
     takeAt(seq, 1, unsaid);

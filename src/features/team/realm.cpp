@@ -51,12 +51,14 @@ class Teams : public Counted {
   }
   int expel(int64_t me, int64_t who) {
     Team* team = led(me);
-    return !team ? Refusal::leadsNoTeam : of(who) != team || who == me ? Refusal::nobody : leave(who);
+    if (!team) return Refusal::leadsNoTeam;
+    if (of(who) != team) return Refusal::hasLeft;
+    return who == me ? int(Refusal::impossible) : leave(who);
   }
   int hand(int64_t me, int64_t who) {
     Team* team = led(me);
     if (!team) return Refusal::leadsNoTeam;
-    if (of(who) != team) return Refusal::nobody;
+    if (of(who) != team) return Refusal::hasLeft;
     if (strolls(who)) return Refusal::impossible;
     std::erase(team->all, who);
     team->all.insert(team->all.begin(), who);

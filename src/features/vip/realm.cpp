@@ -65,7 +65,7 @@ int takeReward(Character& me, Guest& guest, SimpleMsg& m) {  // what a card give
   int card = m.readInt();
   if (!card) return tellCards(me, guest, m);
   const Value& amounts = cards()[card - 1]["award_num"];
-  if (amounts.none() || !holds(me, card)) return Refusal::notDone;
+  if (amounts.none() || !holds(me, card)) return Refusal::expired;
   if (me.usedToday(rewardOf(card))) return Refusal::giftTaken;
   me.use(rewardOf(card), 1);
   guest.reply(m);
