@@ -239,7 +239,7 @@ TEST_F(Actors, aGateOpensWhenItsGuardHasFallenAndAMazeKnowsItsDoorsByNumber) {
   own.data->sceneId = 30501;
   view->thingSprite->sceneChanged();
   EXPECT_EQ(view->thingSprite->things.getListByKind(AnKind::EXIT).size(), 2u);
-  walk(107);
+  walk(106);  // a tap on the edge of the sign on the door
   EXPECT_TRUE(until([&] { return asked == std::vector{42002, 1}; }));
 }
 
