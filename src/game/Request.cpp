@@ -62,7 +62,7 @@ Request& Request::send(MainConnection& con, const SimpleCmd& cmd) {
     App::timer.doOnce(patience, on<&Request::giveBack>(request.get()));
   }
   if (UIBase3D* comes = Acting::comes()) request->lantern_ = Lantern::of(*comes);
-  const bool tapped = request->button_ && con.IsConnect();
+  const bool tapped = Acting::now() && con.IsConnect();
   con.ask(cmd, tapped ? Ref<Asker>(make<Tapped>(cmd, request)) : Ref<Asker>(request));
   return *request;
 }
@@ -89,7 +89,7 @@ void Request::refuse(int code) {
 Weak<UIButton> Request::button() { return Acting::now(); }
 
 void Request::by(UIButton* button, const Handler<>& act) {
-  Acting acting(button);
+  Acting acting(button ? button : Acting::now());  // without one, in the name of the button that agrees
   act();
 }
 

@@ -4,6 +4,7 @@
 
 #include "data/MoneyUtil.h"
 #include "game/GlobalVar.h"
+#include "game/Request.h"
 #include "item/ItemDataManager.h"
 #include "ui/stage/App.h"
 
@@ -29,10 +30,6 @@ Quantity::Quantity() {
   count->events().pushMeagss(TextInput::FOCUS_OUT, on(this, [this] { setNum(num_); }));
   cancel->clickHandler = on<&Dialog::close>(this, std::string(CANCEL));
   ways->clickHandler = on(this, [this] { question_.ways(); });
-  ok->clickHandler = on(this, [this] {
-    close(OK);
-    question_.ok(num_);
-  });
   whileShown(EventControl::UPDATE_AFTER_ITEMCHANGE, on<&Quantity::follow>(this));
   App::dialog->events().pushMeagss(DialogManager::changed, on<&Quantity::goAlong>(this));
 }
@@ -42,6 +39,10 @@ void Quantity::show(const Question& question) {
   question_.most = std::max(question.most, 1);
   deed->setText(question.deed);
   ok->setLabel(question.deed);
+  ok->clickHandler = on(this, [this, button = Request::button()] {
+    close(OK);
+    Request::by(button.get(), on(this, [this] { question_.ok(num_); }));
+  });
   item->setDataSource(question.item);
   title->setText(question.title);
   text->setText(question.text);

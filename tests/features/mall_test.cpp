@@ -37,6 +37,16 @@ TEST_F(Mall, sellsAsOftenAsItsRowSays) {
   EXPECT_TRUE(until([&] { return goods.getItem(row)["buy"]["disabled"].b(); }));
 }
 
+// Otherwise an impatient player pays twice.
+TEST_F(Mall, sellsNoMoreOfAGoodUntilTheLastPurchaseIsAnswered) {
+  UIButton& buy = *dynamic_cast<shangchengList_shangUI&>(*window().list_shang->getCell(0)).buy;
+  tap(buy);
+  tap(*dynamic_cast<Quantity&>(*View::shown(quantityUI::path, *App::dialog)).ok);
+  tap(*MessageAlert::Instance().but_1);
+  EXPECT_TRUE(buy.disabled());
+  EXPECT_TRUE(until([&] { return !buy.disabled(); }));
+}
+
 TEST_F(Mall, showsTheGoodThatSomebodyLeadsTo) {
   constexpr int limited = 2;
   open(limited);
