@@ -27,6 +27,7 @@ Quantity::Quantity() {
   most->clickHandler = on(this, [this] { setNum(question_.most); });
   part->changeHandler = on(this, [this](double number) { setNum(int(number)); });
   count->events().pushMeagss(TextInput::CHANGE, on<&Quantity::typed>(this));
+  count->events().pushMeagss(TextInput::FOCUS_IN, on(this, [this] { count->setText(""); }));
   count->events().pushMeagss(TextInput::FOCUS_OUT, on(this, [this] { setNum(num_); }));
   cancel->clickHandler = on<&Dialog::close>(this, std::string(CANCEL));
   ways->clickHandler = on(this, [this] { question_.ways(); });

@@ -34,7 +34,9 @@ TEST_F(Buyer, paysWhatHeAgreedTo) {
   int told = 0;
   ShopVo good = *Shop::find(210200012);
   Shop::offer(good, {.bought = on([&] { ++told; })});
-  for (int i = 0; i < 2; ++i) tap(*box().more);
+  for (int i = 0; i < 3; ++i) tap(*box().more);
+  box().count->focus();
+  box().count->type("3");  // in place of the number that was there
   tap(*box().ok);
   EXPECT_NE(question().wenzi->text().find(std::to_string(3 * good.money)), std::string::npos);
   tap(*question().but_1);
