@@ -16,12 +16,15 @@
 namespace {
 constexpr int patience = 10'000;  // milliseconds until a button comes back without an answer
 
-// Requests that a tap led to, and whose replies were lost with the connection.
+// Requests that a tap led to, and that a lost connection has left without a true answer.
 std::vector<SimpleCmd>& unanswered = GlobalVar::fresh<std::vector<SimpleCmd>>();
 
 struct Tapped : MainConnection::Asker {
   Tapped(const SimpleCmd& cmd, Ref<Asker> asker) : cmd(cmd), asker(std::move(asker)) {}
-  void replied(SimpleMsg& m) override { asker->replied(m); }
+  void replied(SimpleMsg& m) override {
+    if (early && m.refusal()) unanswered.push_back(cmd);
+    asker->replied(m);
+  }
   void lost() override {
     // Otherwise only this request was lost. IsConnect() does not tell: a new connection may be there by now.
     if (ServerConfig::serverErr) unanswered.push_back(cmd);
@@ -29,6 +32,7 @@ struct Tapped : MainConnection::Asker {
   }
   const SimpleCmd cmd;
   const Ref<Asker> asker;
+  const bool early = ServerConfig::serverErr;  // the server does not know the player yet
 };
 
 // The server may have done what the player tapped. Once the connection is back, the player is told to look,
@@ -62,8 +66,7 @@ Request& Request::send(MainConnection& con, const SimpleCmd& cmd) {
     App::timer.doOnce(patience, on<&Request::giveBack>(request.get()));
   }
   if (UIBase3D* comes = Acting::comes()) request->lantern_ = Lantern::of(*comes);
-  const bool tapped = Acting::now() && con.IsConnect();
-  con.ask(cmd, tapped ? Ref<Asker>(make<Tapped>(cmd, request)) : Ref<Asker>(request));
+  con.ask(cmd, Acting::now() ? Ref<Asker>(make<Tapped>(cmd, request)) : Ref<Asker>(request));
   return *request;
 }
 
