@@ -57,6 +57,23 @@ TEST_F(Besiegers, readThatItIsOverWhereTheyComeOut) {
   EXPECT_FALSE(box.isPopup());
 }
 
+// The window with the new owner waits until the player is out of the siege, and no second one follows it.
+TEST_F(Besiegers, readOnlyTheResultWhenTheCityWasTaken) {
+  stands(siege);
+  SendEvent(serverNotice, won, Value::list({"s1.沧澜", "s1.拾灯人"}));
+  SendEvent(serverNotice, over, Value::list());
+  pass(4000);
+  stands(oldCity);
+  pass(6000);
+  auto* result = dynamic_cast<hd_jiesuanUI*>(View::shown(hd_jiesuanUI::path, *App::dialog));
+  ASSERT_TRUE(result);
+  pass(1000);
+  tap(*result->but_que);
+  pass(4000);
+  EXPECT_FALSE(result->isPopup());
+  EXPECT_FALSE(MessageAlert::Instance().isPopup());
+}
+
 TEST_F(Besiegers, ofTheCastleOfAllServersReadItToo) {
   stands(SceneConst::castle);
   SceneState::begin();
