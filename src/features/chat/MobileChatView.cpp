@@ -177,7 +177,7 @@ class MobileChatView : public liaotianUI {
       else if (!said.id.isZero())
         add({calledHere(said.sendName.full()), said.id, (*line)->number});
     }
-    if (!partner_.name.empty()) partner_ = partners_.front();
+    if (!partner_.name.empty() || partners_.size() == 1) partner_ = partners_.front();
     showNames();
     makeRoom();
   }
