@@ -290,6 +290,16 @@ TEST_F(Pointer, aTapIsForWhatTheButtonSaid) {
   tap(120, 120);
   Clock::advance(100);
   EXPECT_EQ(after([] { tap(320, 120); }), "right window ") << "whoever taps knows what comes of it";
+
+  left->clickHandler = on([this] { left->setLabel(left->label() == "begin" ? "stop" : "begin"); });
+  for (int apart : {1000, 100, 500}) {
+    left->setLabel("begin");
+    frame(1000);
+    tap(120, 120);
+    Clock::advance(apart);
+    tap(120, 120);
+    EXPECT_EQ(left->label(), apart > 400 ? "begin" : "stop") << "the second tap after " << apart;
+  }
 }
 
 TEST_F(Pointer, whoTapsOnAndOnAnswersNoQuestionThatComesUpMeanwhile) {
