@@ -118,9 +118,7 @@ TEST_F(Actors, whoComesBackAfterALostConnectionIsWhereTheServerHasHim) {
 
   int met = 0;
   pushMeagss(EventControl::reachNpc, on([&] { ++met; }));
-  Definitions::addAll(*readJson(R"({"10100": {"npc": {"800500011": {"posX": 120, "posY": 90}}}})"), "scene");
-  Definitions::addAll(*readJson(R"({"800500011": {"name": "柳四娘"}})"), "robot");
-  view->thingSprite->sceneChanged();
+  npcStandsAt(120, 90);
   SendEvent(EventControl::player_automove, AutoRouteVO{.sceneId = 10100, .thingId = 800500011});
   walked.clear();
   EXPECT_TRUE(until([this] { return walked.size() == 2; }, 4));
