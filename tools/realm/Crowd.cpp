@@ -166,7 +166,7 @@ void Crowd::enter(Guest& guest) {
   }
   Somebody& one = all.emplace_back(Somebody{role, 250, &guest});
   one.room = room;
-  if (role.has("hp") && !role["hp"].i()) one.died = Clock::now();
+  if (Character::isDead(role)) one.died = Clock::now();
   if (const auto before = gone_.extract(one.id())) {
     one.states = before.mapped().states;
     one.spent = before.mapped().spent;

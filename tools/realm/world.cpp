@@ -66,7 +66,7 @@ int step(Crowd& crowd, Character& me, Guest& guest, SimpleMsg& m) {  // only a w
 int mayBeIn(Crowd& crowd, const Character& me, Guest& guest, int scene) {
   const SceneRow& to = Definitions::getScene(scene);
   if (!to) return Refusal::noSuchScene;
-  if (me.data.has("hp") && !me.data["hp"].i()) return Refusal::dead;
+  if (Character::isDead(me.data)) return Refusal::dead;
   if (!ItemUtil::CanuseLvl(to.lvl, me.data["lvl"].i(), me.data["rebirth"].i())) return Refusal::lowLevel;
   if (scene != me.data["scene"].i())
     for (auto& bar : crowd.bars)
