@@ -7,7 +7,7 @@
 #include "ui/stage/App.h"
 #include "widgets/Basebox.h"
 #include "widgets/Won.h"
-#include "world/hook/HookDataControl.h"
+#include "world/actor/Player.h"
 
 namespace {
 
@@ -29,7 +29,7 @@ Victory::Victory() {
 }
 
 void Victory::tell(const News& news) {
-  HookDataControl::still();
+  Player::stopAll();
   fill(news);
   App::timer.doOnce(news.stillness, on<&Victory::rise>(this));
 }

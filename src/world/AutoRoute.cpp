@@ -123,7 +123,7 @@ void AutoRoute::depart(const AutoRouteVO& target, int mode) {
 
 Request& AutoRoute::departBy(const SimpleCmd& request) {
   const auto way = target_ ? target_ : left_;
-  HookDataControl::still();
+  Player::stopAll();
   SendEvent(EventControl::player_departs);
   left_ = way;
   departs_ = true;

@@ -17,7 +17,6 @@
 #include "world/actor/ThingSprite.h"
 #include "world/actor/ThingUtil.h"
 #include "world/fight/FightConfig.h"
-#include "world/hook/HookDataControl.h"
 #include "world/map/MapSprite.h"
 #include "world/map/MapUtil.h"
 #include "world/map/SceneState.h"
@@ -88,7 +87,7 @@ void Escort::start() {
   if (current_ && led) current_->follow(toCart);
 }
 void Escort::follow(Following how) {
-  HookDataControl::still();
+  Player::stopAll();
   following_ = how;
   last_ = {}, unseen_ = 0;
   App::timer.doLoop(tickTime, on<&Escort::tick>(this));

@@ -18,7 +18,6 @@
 #include "people/Match.h"
 #include "world/actor/Player.h"
 #include "world/actor/ThingSprite.h"
-#include "world/hook/HookDataControl.h"
 #include "world/map/MapSprite.h"
 
 namespace {
@@ -192,7 +191,7 @@ class KuaFuDataControl : public BaseControl {
     ask(102250, ground, starts).then(on([ground, starts](SimpleMsg&) {
       ErrAlert::Alert(starts ? "进入匹配队列" : "取消匹配");
       if (!starts) return become(idle, 0);
-      HookDataControl::still();
+      Player::stopAll();
       become(asked, ground);
     }));
   }

@@ -12,7 +12,6 @@
 #include "widgets/Countdown.h"
 #include "widgets/Won.h"
 #include "world/actor/ThingSprite.h"
-#include "world/hook/HookDataControl.h"
 #include "world/map/MapSprite.h"
 
 using namespace EventControl;
@@ -88,7 +87,7 @@ class CrossingEnd : public BaseControl {
   CrossingEnd() {
     pushMeagss(Crossing::over, on(this, [this](int ground, int how, int points, int team) {
                  forget();
-                 HookDataControl::still();
+                 Player::stopAll();
                  view_->tell(ground, how, points, team);
                }));
     pushMeagss(minmapChangeid, on(this, [this] {

@@ -87,7 +87,7 @@ class TowerControl : public BaseControl {
     fell = false;
     changed();
     if (!isThere()) return;
-    HookDataControl::still();
+    Player::stopAll();
     App::timer.doOnce(stillness, on<&TowerControl::offer>(this));
   }
   void offer() {

@@ -2,7 +2,7 @@
 #include "layout/zhenbao_tishiUI.h"
 #include "quest/TaskDataManager.h"
 #include "widgets/Countdown.h"
-#include "world/hook/HookDataControl.h"
+#include "world/actor/Player.h"
 
 namespace {
 
@@ -20,7 +20,7 @@ class ZhenbaoTishiView : public zhenbao_tishiUI {
  private:
   void appeared() override {
     constexpr int seconds = 16;
-    HookDataControl::still();
+    Player::stopAll();
     left_->start(seconds, {}, on(this, [this] { close(); }));
   }
   void vanished() override { left_->stop(); }
