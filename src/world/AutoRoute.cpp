@@ -186,6 +186,11 @@ bool AutoRoute::outlivesTap() {
   return true;
 }
 
+bool AutoRoute::forgetTap() {
+  tapped_ = false;
+  return target_ || inView_;
+}
+
 void AutoRoute::resumeIn(int milliseconds) {
   if (target_) App::timer.doOnce(milliseconds, on<&AutoRoute::resume>(this));
 }
