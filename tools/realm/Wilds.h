@@ -25,7 +25,7 @@ class Wilds {
 
   // For the crowd.
   void fill();
-  void rises(Somebody& dead);
+  void rise(Somebody& dead);
   int64_t returnOf(const Somebody& fallen);
   void drop(const Somebody& beast, int64_t owner);
 
