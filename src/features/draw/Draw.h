@@ -24,7 +24,6 @@ constexpr Event<Value> drawn{"drawn"};             // things as slots show them,
 
 namespace Draw {
 
-constexpr int key = 210200113;
 enum Pages { casts, exchange, wishes, store };
 
 struct Record {
