@@ -73,7 +73,6 @@ std::map<int, Value (*)(Character& me)>& awards() {
 }  // namespace
 
 Ledger::Ledger(Realm& realm, Guest& guest) : me(realm, guest), guest_(guest) {
-  constexpr int firstQuest = 100000001;
   if (me.data.has("quests")) return;
   me.data.set("quests", Value::object());
   begin(firstQuest, false);
