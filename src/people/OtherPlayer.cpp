@@ -7,6 +7,7 @@
 #include "data/text/ErrorUtil.h"
 #include "game/UserData.h"
 #include "net/ConnectionManager.h"
+#include "net/Message.h"
 #include "net/PropsMsg.h"
 #include "people/askSurely.h"
 
@@ -62,7 +63,7 @@ std::vector<OtherAction> OtherActions::of(const OtherPlayer& who) {
 bool OtherActions::canLook() { return !SceneConst::isBattlefield(own().sceneId); }
 
 void OtherActions::look(Int64 id, Handler<const Ref<UsData>&> shown, bool opens) {
-  SimpleCmd cmd(100241);
+  SimpleCmd cmd(Message::look);
   cmd.write(id);
   const Handler<SimpleMsg&> told = on([shown](SimpleMsg& m) {
     if (Ref<UsData> who = readPlayer(m)) shown(who);
