@@ -66,10 +66,12 @@ class Fault {
   bool string() {
     if (!take('"')) return false;
     for (size_t i = 0; i < rest_.size() && uint8_t(rest_[i]) >= 0x20; ++i)
-      if (rest_[i] == '\\')
+      if (rest_[i] == '\\') {
         ++i;
-      else if (rest_[i] == '"')
-        return rest_.remove_prefix(i + 1), true;
+      } else if (rest_[i] == '"') {
+        rest_.remove_prefix(i + 1);
+        return true;
+      }
     return false;
   }
   template <class Member>

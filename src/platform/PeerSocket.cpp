@@ -47,7 +47,10 @@ bool PeerSocket::join(int port, bool onlyHere) {
   bool joined =
       setsockopt(group_, IPPROTO_IP, IP_ADD_MEMBERSHIP, &wanted, sizeof wanted) == 0 &&
       setsockopt(own_, IPPROTO_IP, IP_MULTICAST_IF, &wanted.imr_interface, sizeof wanted.imr_interface) == 0;
-  if (!joined) return leave(), false;
+  if (!joined) {
+    leave();
+    return false;
+  }
   Loop::add(Loop::Phase::input, on<&PeerSocket::poll>(this));
   return true;
 }

@@ -179,7 +179,10 @@ class Lights {
     const int price = what == draw ? settings_["awardprice"].i() + draws * settings_["addprice"].i()
                                    : settings_["freshengold"].i();
     if (!me_.pay("yb", price)) return Refusal::noIngots;
-    if (what == others) return deal(), 0;
+    if (what == others) {
+      deal();
+      return 0;
+    }
     int place;
     do place = int(chance() % places);
     while (kept_["dark"][place].i());

@@ -106,7 +106,10 @@ ServerNotice::Filled ServerNotice::checkSeverStr(std::string_view sentence, Simp
     if (kind == "tid") return piece(170033, number());
     if (kind == "chengjiuname")
       return color(Definitions::getJson("achievement")[number()]["name"].s(), ColorUtil::good);
-    if (kind == "weiwang") return number(), "";
+    if (kind == "weiwang") {
+      number();
+      return "";
+    }
     if (kind == "gongxun") {
       int title = number();
       size_t which = size_t(number() - 1);

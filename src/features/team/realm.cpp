@@ -87,7 +87,10 @@ class Teams : public Counted {
     if (!team) return Refusal::noTeam;
     if (int code = canJoin(me, who)) return code;
     int64_t leader = team->all[0];
-    if (strolls(leader)) return join(me, leader), 0;
+    if (strolls(leader)) {
+      join(me, leader);
+      return 0;
+    }
     if (!here(leader)) return Refusal::offline;  // the leader is offline, and the team waits for him
     applied_.insert({me, leader});
     realm_.player(leader)->push(800208, wide(me), Character::nameOf(role(me)));

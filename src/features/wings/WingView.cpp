@@ -178,7 +178,10 @@ class WingView : public chibangUI {
   void changed() {
     const int before = std::exchange(wings_, worn());
     const bool grown = Definitions::getWingObj(before)["next_id"].i() == wings_;
-    if (wings_ == before) return showTop(), showDeeds();
+    if (wings_ == before) {
+      showTop();
+      return showDeeds();
+    }
     if (!std::exchange(told_, ItemDataManager::isTold()) || !grown) return show();
     luck_ = 0;
     show();
