@@ -50,7 +50,10 @@ MutiLoader::MutiLoader(Handler<int> progress, Handler<> complete)
 
 void MutiLoader::next() {
   received(0, 1);
-  index_ == files_.size() ? complete_() : load(index_);
+  if (index_ == files_.size())
+    complete_();
+  else
+    load(index_);
 }
 
 void MutiLoader::load(size_t which) {

@@ -203,7 +203,10 @@ void IO::start(const Ref<AssetLoader>& loader) {
         if (io && std::exchange(first, false)) io->fetched(loader, bytes);
       });
   const std::string url = urlOf(*loader);
-  fetch ? fetch(url, done) : readFile(url, done);
+  if (fetch)
+    fetch(url, done);
+  else
+    readFile(url, done);
 }
 
 void IO::received(const std::string& url, int64_t bytes, int64_t expected) {

@@ -37,7 +37,12 @@ class WupinTishi : public Offer {
   }
 
  private:
-  void appeared() override { item_.moved().item() ? Offer::appeared() : withdraw(); }
+  void appeared() override {
+    if (item_.moved().item())
+      Offer::appeared();
+    else
+      withdraw();
+  }
   void passed() override { withdraw(); }
   void use() {
     if (auto* item = item_.moved().item()) UseItem::soon(item->cid);

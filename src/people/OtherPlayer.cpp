@@ -68,5 +68,8 @@ void OtherActions::look(Int64 id, Handler<const Ref<UsData>&> shown, bool opens)
   const Handler<SimpleMsg&> told = on([shown](SimpleMsg& m) {
     if (Ref<UsData> who = readPlayer(m)) shown(who);
   });
-  opens ? ask(cmd).then(told) : askSurely(cmd, told);
+  if (opens)
+    ask(cmd).then(told);
+  else
+    askSurely(cmd, told);
 }

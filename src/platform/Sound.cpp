@@ -151,7 +151,12 @@ bool Sound::idle() {
 
 void Sound::pause(bool on) {
   for (int channel = 0; const Ref<FileSoundChannel>& play : plays) {
-    if (play && !play->loops) on ? Mix_Pause(channel) : Mix_Resume(channel);
+    if (play && !play->loops) {
+      if (on)
+        Mix_Pause(channel);
+      else
+        Mix_Resume(channel);
+    }
     ++channel;
   }
 }

@@ -103,7 +103,10 @@ int Group::addItem(const Ref<UIBase3D>& item, bool autoLayOut) {
   item->name = nameOf(index);
   if (autoLayOut && index > 0) {
     const UIBase3D& last = *items_.back();
-    direction_ == "vertical" ? item->setY(last.y()) : item->setX(last.x());
+    if (direction_ == "vertical")
+      item->setY(last.y());
+    else
+      item->setX(last.x());
     moveBehind(*item, last);
   }
   addChild(item);

@@ -101,7 +101,10 @@ class Talk : public Counted {
     auto words = split(line, " ");
     for (size_t i = 1; i < words.size(); ++i) {
       double number = toNumber(words[i]);
-      number == number ? told.writeInt(int(number)) : told.writeStr(words[i]);
+      if (number == number)
+        told.writeInt(int(number));
+      else
+        told.writeStr(words[i]);
     }
     for (const Talker& one : all_)
       if (one.guest) one.guest->send(told);

@@ -26,7 +26,10 @@ const Value& rules() { return Definitions::getJson("random")["1"][0]; }
 using Things = std::vector<std::pair<int, int>>;
 void add(Things& all, int cid, int count) {
   auto same = std::ranges::find(all, cid, &std::pair<int, int>::first);
-  same == all.end() ? all.push_back({cid, count}) : void(same->second += count);
+  if (same == all.end())
+    all.push_back({cid, count});
+  else
+    same->second += count;
 }
 SimpleCmd& write(SimpleCmd& to, const Things& things) {
   to.write(int(things.size()));

@@ -68,7 +68,10 @@ class Friends : public Counted {
       if (!id || one.l() == id) chosen.push_back(one.l());
     for (int64_t one : chosen) {
       remove(me, asked, one);
-      yes ? befriend(one, me["id"].l()) : tell(one, refused, me);
+      if (yes)
+        befriend(one, me["id"].l());
+      else
+        tell(one, refused, me);
     }
   }
   void block(Guest& guest, SimpleMsg& m) {

@@ -109,7 +109,10 @@ class GiveRMB : public GiveRMBUI {
     txt_time->setText(period(isList ? list : prizes));
     txt_tips->setText(ErrorUtil::get(isList ? aboutList : about));
     pages->setSelectedIndex(isList);
-    isList ? showLevel(size_t(entry) - 1) : showPrizes();
+    if (isList)
+      showLevel(size_t(entry) - 1);
+    else
+      showPrizes();
     prize->setDataSource((isList ? awardList : items)->array());
   }
   void showPrizes() {

@@ -73,7 +73,10 @@ class Guilds : public GuildRecords {
     drop(guild["wants"], who);
     Value role = person(one);
     if (yes && !find(all(), role["guild"].l()).none()) return Refusal::alreadyAnswered;
-    yes ? join(guild, role, member) : refuse(guild, role);
+    if (yes)
+      join(guild, role, member);
+    else
+      refuse(guild, role);
     return 0;
   }
 

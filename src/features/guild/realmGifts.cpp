@@ -267,7 +267,10 @@ void guildGifts(Realm& realm, const Ref<Crowd>& crowd) {
   realm.on(101122, [gifts](Guest& guest, SimpleMsg& m) { gifts->built(guest, m); });
   realm.on(101105, [gifts](Guest& guest, SimpleMsg& m) {
     int type = m.readInt(), code = gifts->raise(guest, type);
-    code ? guest.refuse(m, code) : guest.reply(m, type);
+    if (code)
+      guest.refuse(m, code);
+    else
+      guest.reply(m, type);
   });
   realm.effect("league_money", [gifts](Guest& guest, const Value& value, int count) {
     return gifts->give(guest, value.i() * count, 0);

@@ -29,7 +29,10 @@ const Rules prayRules([](Realm& realm, const Ref<Crowd>&) {
     if (count && (count + 1) % table["double"].i() == 0) amount *= 2;
     me.use(made - kind, 1);
     guest.reply(m);
-    kind == gold ? me.earn("gift", amount) : me.learn(amount);
+    if (kind == gold)
+      me.earn("gift", amount);
+    else
+      me.learn(amount);
     realm.did(guest, "pray");
   });
 });

@@ -205,7 +205,10 @@ class Teams : public Counted {
   void belongs(int64_t id, int64_t leader) {
     Value one = role(id);
     if (one.none() || one["team"].l() == leader) return;
-    leader ? one.set("team", leader) : void(one.erase("team"));
+    if (leader)
+      one.set("team", leader);
+    else
+      one.erase("team");
     if (!leader && strolls(id)) crowd_->strollers.lead(id, 0);
     crowd_->tell(id, SimpleCmd(800004).write(wide(id)).write(Profile::team).write(teamKindOf(one)));
   }

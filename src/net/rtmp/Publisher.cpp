@@ -54,7 +54,10 @@ void Publisher::recv(RtmpPacket& packet) {
 void Publisher::command(const char* name, double transaction, std::initializer_list<Value> arguments,
                         bool ofStream) {
   RtmpPacket packet = RtmpPacket::invoke(name, transaction, arguments);
-  ofStream ? send(std::move(packet)) : socket_->send(encoder_.process(packet));
+  if (ofStream)
+    send(std::move(packet));
+  else
+    socket_->send(encoder_.process(packet));
 }
 
 void Publisher::send(RtmpPacket packet) {

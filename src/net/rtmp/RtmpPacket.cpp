@@ -56,8 +56,12 @@ Value RtmpPacket::readObject() {
     if (objectEncoding != 3) return {};
     size_t size = 0;
     auto read = readAmf3(ByteView(rtmpBody).subspan(position + 1), &size);
-    read ? in.seek(position + 1 + size) : in.fail();
-    if (read) value = *read;
+    if (read) {
+      in.seek(position + 1 + size);
+      value = *read;
+    } else {
+      in.fail();
+    }
   } else {
     value = readAmf0(in);
   }

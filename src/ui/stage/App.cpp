@@ -109,7 +109,10 @@ void pressed(Key key, bool shift) {
 }
 void leaveDevice() {
   Instance3D& screen = *Instance3D::current;
-  screen.unseen ? screen.dispose(false) : Instance3D::clearTexture();
+  if (screen.unseen)
+    screen.dispose(false);
+  else
+    Instance3D::clearTexture();
 }
 }  // namespace
 

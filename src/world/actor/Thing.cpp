@@ -42,7 +42,10 @@ void Thing::setPathPosition(Point cell) {
 void Thing::enterCell(Point cell) {
   cell_ = cell;
   double shade = MapData::getInstance().isAlpha(cell_) ? halfHidden : 1;
-  inView_ ? shade_.to(shade, shadeTime) : void(shade_ = {shade, shade});
+  if (inView_)
+    shade_.to(shade, shadeTime);
+  else
+    shade_ = {shade, shade};
   cellChanged();
 }
 
