@@ -9,7 +9,13 @@ void Telling::stamp() { day_ = DateUtil::getSevertTime(); }
 
 void whileTold(UIButton& button, const Telling& told, Handler<> deed) {
   auto look = [&button, &told, off = false]() mutable {
-    if (std::exchange(off, !told) != off) off ? Acting::await(button) : Acting::arrived(button);
+    const bool waits = !told;
+    if (waits == off) return;
+    off = waits;
+    if (off)
+      Acting::await(button);
+    else
+      Acting::arrived(button);
   };
   Handler<> looks = on(&button, look);
   button.clickHandler = on(&button, [&told, deed, looks] { told ? deed() : looks(); });
