@@ -230,7 +230,10 @@ void UseItem::s_useitem(const ItemAt& item, const How& how) {
     const PropRow& prop = Definitions::getProp(cid);
     if (prop.effect == "exp")
       SendEvent(gundong, count * (prop.value.isList() ? prop.value[0] : prop.value).i());
-    if (prop.day_use_time > 0) all.today[cid] += count, tellLeft(cid);
+    if (prop.day_use_time > 0) {
+      all.today[cid] += count;
+      tellLeft(cid);
+    }
     CoolManager::StartCool(cid, ItemUtil::getItemCool(cid));
     if (Value(cid).i() == ItemConst::RandomCS_CID) App::sound("421000010");
     SendEvent(item_used, cid);

@@ -39,7 +39,10 @@ void P2PLogServer::announce() {
 }
 
 void P2PLogServer::send(const std::string& text) {
-  if (texts_.size() == kept) texts_.pop_front(), ++first_;
+  if (texts_.size() == kept) {
+    texts_.pop_front();
+    ++first_;
+  }
   texts_.push_back(text);
   Loop::timer.doFrameLoop(1, on<&P2PLogServer::tell>(this));
 }

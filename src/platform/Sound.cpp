@@ -163,7 +163,10 @@ void Sound::pause(bool on) {
 
 void Sound::forgetEffects() {
   for (const Ref<FileSoundChannel>& play : std::array(plays))
-    if (play && !play->loops) play->stop(), play->soundComplete();
+    if (play && !play->loops) {
+      play->stop();
+      play->soundComplete();
+    }
   std::erase_if(effects, [](auto& effect) {
     if (isHeard(effect.first)) return false;
     Mix_FreeChunk(effect.second);

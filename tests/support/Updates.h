@@ -82,7 +82,10 @@ struct Updates : testing::Test {
                       ++outcomes;
                     }));
     EXPECT_TRUE(until([&] { return outcomes > 0; }));
-    for (int i = 0; i < 20; ++i) Loop::step(), Clock::advance(100);
+    for (int i = 0; i < 20; ++i) {
+      Loop::step();
+      Clock::advance(100);
+    }
     Worker::wait();
     EXPECT_EQ(outcomes, 1);
     return got;

@@ -153,7 +153,8 @@ SimpleCmd& Crowd::writeMember(SimpleCmd& to, int64_t id) {
 
 void Crowd::enter(Guest& guest) {
   if (all.empty()) {
-    strollers.come(), wilds.fill();
+    strollers.come();
+    wilds.fill();
     for (auto& told : settled) told();
   }
   leave(guest);

@@ -113,7 +113,10 @@ class Arena : public Counted {
     alone_ = alone ? alone_ + 1 : 0;
     int64_t now = realm_.wall();
     if (!over_ && now >= fights()) {
-      if (!winner_) choose(), field_->fights = true;
+      if (!winner_) {
+        choose();
+        field_->fights = true;
+      }
       constexpr int half = health / 2;
       for (const Value& beast : beasts_)
         if (beast["model"].i() == winner_ && beast.has("hp"))

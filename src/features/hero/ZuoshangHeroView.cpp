@@ -47,7 +47,11 @@ class ZuoshangHeroView : public UI3D {
     constexpr int away = 60;  // seconds
     bool fallen = !heroData.isS.isZero() && heroData.curHp <= 0;
     setVis(fallen);
-    if (!fallen) left_->stop(), since_ = -1, view_->lab_time->setText("");
+    if (!fallen) {
+      left_->stop();
+      since_ = -1;
+      view_->lab_time->setText("");
+    }
     if (!fallen || heroData.curTime == std::exchange(since_, heroData.curTime)) return;
     int next = heroData.pinj + 1, days = next <= Hero::lower() ? Hero::daysLeft(next) : 0;
     view_->lab_show->setText(days ? ErrorUtil::get("hero.next", days) : "");

@@ -37,7 +37,10 @@ Study::Study(const SkillVO& skill) : needed(skill.use_lvl) {
   for (auto& item : ItemDataManager::itemarr())
     if (item && teaches(item->cid)) book = item.get();
   for (const ShopVo& one : Shop::goods(books))
-    if (teaches(one.cid())) good = one, good->conts = 1;
+    if (teaches(one.cid())) {
+      good = one;
+      good->conts = 1;
+    }
 }
 bool Study::mature() const { return (book || good) && own().lvl >= needed; }
 bool Study::ready() const { return mature() && (book || ownGold() >= good->money); }
