@@ -147,5 +147,6 @@ void ChatPanel::showSilence() {
   auto view = make<silenceUI>();
   view->text->setText(all[size_t(channel_)]);
   view->setPosition((panel_->width() - view->width()) / 2, (panel_->height() - view->height()) / 2);
-  panel_->addChild(silence_ = view);
+  silence_ = view;
+  panel_->addChild(view);
 }

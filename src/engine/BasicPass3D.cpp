@@ -14,7 +14,8 @@ void BasicPass3D::pass(Instance3D& instance, const BasicDoTransform3D& transform
     if (clip >= 0) next = transform.clip(clip);
     if (next == scissor) continue;
     quads.flush();
-    instance.setScissor(scissor = next);
+    scissor = next;
+    instance.setScissor(scissor);
   }
   quads.flush();
   instance.setScissor({});

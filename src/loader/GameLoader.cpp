@@ -76,7 +76,8 @@ void GameLoader::start() {
   Bug::sendBug("initgameloader", MobileConfig::version());
   const std::string known = NRTUtils::appStoResolvePath("firstflag.txt");
   if (!OS::isIphone() || NRTUtils::exists(known)) return splash(0);
-  App::addChild(lod_ = make<Mloading>());
+  lod_ = make<Mloading>();
+  App::addChild(lod_);
   show("正在连接网络", 0);
   monitor_->status = on(this, [this, known] {
     NRTUtils::writeString(known, std::to_string(Clock::wall()));
@@ -112,7 +113,10 @@ void GameLoader::splash(int number) {
 }
 
 void GameLoader::background() {
-  if (!lod_) App::addChild(lod_ = make<Mloading>());
+  if (!lod_) {
+    lod_ = make<Mloading>();
+    App::addChild(lod_);
+  }
   if (MobileConfig::verType() == 1 || MobileConfig::verType() == 7)
     serverList();
   else

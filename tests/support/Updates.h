@@ -67,7 +67,11 @@ struct Updates : testing::Test {
   template <class F>
   bool soon(F done) {
     constexpr int frame = 50;
-    return until([&] { return done() || (Clock::advance(frame), false); });
+    return until([&] {
+      if (done()) return true;
+      Clock::advance(frame);
+      return false;
+    });
   }
   void check() {
     bool over = false;

@@ -40,7 +40,8 @@ class NpcView : public npc_renwuUI {
 
   void setDataSource(const Value& talk) override {
     UIBase3D::setDataSource(talk);
-    auto task = TaskDataManager::getTaskByID(tid_ = talk["tid"].i());
+    tid_ = talk["tid"].i();
+    auto task = TaskDataManager::getTaskByID(tid_);
     if (!task) return;
     const RobotRow& npc = Definitions::getRobot(talk["npcid"]);
     folk->loadSkin(faceOf(talk["npcid"]));

@@ -263,7 +263,8 @@ class MaxmapView : public worldmapUI {
     here->addChild(scene_);
     country->addChild(country_);
     tab->selectHandler = on(this, [this](int page) {
-      pages->setSelectedIndex(curIndex = page);
+      curIndex = page;
+      pages->setSelectedIndex(page);
       if (page == 1) country_->show();
     });
     list_xz->renderHandler = on(this, [this](UIBase3D* cell, int index) {
