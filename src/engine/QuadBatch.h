@@ -163,7 +163,10 @@ inline void QuadBatch::window(QuadVertex* quad, float uScale, float vScale, floa
 
 inline void QuadBatch::paint(QuadVertex* quad, uint32_t color, uint32_t flags) {
   flags |= quad->flags;
-  for (int i = 0; i < 4; ++i) quad[i].color = color, quad[i].flags = flags;
+  for (int i = 0; i < 4; ++i) {
+    quad[i].color = color;
+    quad[i].flags = flags;
+  }
 }
 
 inline uint32_t QuadBatch::color(float red, float green, float blue, float alpha) {

@@ -156,7 +156,10 @@ void TextureSet::readHeader(ByteView file) {
     source_ = Source::picture;
     kind_.format = TextureFormat::rgba;
     width_ = picture->width, height_ = picture->height;
-    if (!imageWidth) imageWidth = width_, imageHeight = height_;
+    if (!imageWidth) {
+      imageWidth = width_;
+      imageHeight = height_;
+    }
     return;
   }
   source_ = Source::container;
@@ -171,7 +174,10 @@ void TextureSet::readHeader(ByteView file) {
                                                           : TextureFormat::rgba;
   kind_.cube = header->cube;
   width_ = header->width, height_ = header->height;
-  if (!imageWidth) imageWidth = width_, imageHeight = height_;
+  if (!imageWidth) {
+    imageWidth = width_;
+    imageHeight = height_;
+  }
 }
 
 bool TextureSet::create(Instance3D& instance) {

@@ -43,7 +43,10 @@ Fit fit(const std::array<Sixteen, 3>& colours, const Half& half, const std::arra
       int by = std::abs(light);
       sum += std::min(small * (3 * small - 2 * by), large * (3 * large - 2 * by));
     }
-    if (sum < least) least = sum, best.table = table;
+    if (sum < least) {
+      least = sum;
+      best.table = table;
+    }
   }
   auto [small, large] = steps[best.table];
   for (size_t i = 0; i < 8; ++i) {

@@ -27,7 +27,10 @@ void TeamDataManager::set(Members all, Int64 leader) {
   std::ranges::stable_partition(all, [](const Ref<UsData>& one) { return one->leader; });
   own->teamId = all.empty() ? Int64() : leader;
   own->teamname = all.empty() ? "" : all[0]->nickname();
-  if (all.empty()) own->teamKind = TeamNone, own->leader = false;
+  if (all.empty()) {
+    own->teamKind = TeamNone;
+    own->leader = false;
+  }
   members = std::move(all);
   SendEvent(EventControl::team_userInfoUpdate);
   SendEvent(EventControl::team_userupdate);

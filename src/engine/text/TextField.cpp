@@ -413,7 +413,10 @@ int TextField::characterAt(Point point) {
     Rect place = placeOf(i);
     double above = std::max({0.0, place.y - point.y, point.y - place.y - place.height});
     double away = std::abs(place.x - point.x) + above * 1000;
-    if (away < nearest) nearest = away, best = i;
+    if (away < nearest) {
+      nearest = away;
+      best = i;
+    }
   }
   return best;
 }

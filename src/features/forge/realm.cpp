@@ -140,7 +140,10 @@ int wash(Character& me, Value piece, Guest& guest, SimpleMsg& m) {
       all.push(Value::list({lines[line].i(), value}));
       sum += double(value) / cap;
     }
-    if (sum > worth) worth = sum, best = all;
+    if (sum > worth) {
+      worth = sum;
+      best = all;
+    }
   }
   piece.set("recast", best);
   SimpleCmd answer = Guest::answerTo(m);

@@ -13,6 +13,9 @@ inline std::pair<Value, Value> sweepUpTo(int best) {
   }
   std::pair all(Value::list(), Value::list());
   for (auto [thing, count] : sums)
-    if (count) all.first.push(thing), all.second.push(count);
+    if (count) {
+      all.first.push(thing);
+      all.second.push(count);
+    }
   return all;
 }

@@ -53,8 +53,14 @@ std::string breathing(std::string words) {
 Animal::Animal(Ref<AnData> given) : Thing(std::move(given)) {
   outline = {-30, -80, 60, 90};
   if (auto size = anData().sizePoint) {
-    if (size->x) outline.x = -size->x / 2, outline.width = size->x;
-    if (size->y) outline.y = -size->y, outline.height = size->y;
+    if (size->x) {
+      outline.x = -size->x / 2;
+      outline.width = size->x;
+    }
+    if (size->y) {
+      outline.y = -size->y;
+      outline.height = size->y;
+    }
   }
   body->part(MulitBody::BODY);
   setDir(data->dir);
