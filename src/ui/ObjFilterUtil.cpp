@@ -32,7 +32,10 @@ class Shine : public UIImage {
 void showGuide(UIButton& button, bool on) {
   constexpr const char* name = "anniuyindao";
   Ref<Node3D> guide = button.getChildByName(name);
-  if (!on) return void(button.removeChild(guide));
+  if (!on) {
+    button.removeChild(guide);
+    return;
+  }
   if (guide) return;
   auto hand = make<UIClip>("png.comp.clip_zhiyin", 3, 4);
   hand->name = name;

@@ -175,7 +175,10 @@ void MLogin::quickLogin() {
   if (!isPhone_ || denglu2->visible()) return;
   bool asked = QuickMgr::Instance().quickLogin();
   App::timer.clearTimer(on<&MLogin::waitForChannel>(this));
-  if (!asked) return void(App::timer.doOnce(100, on<&MLogin::quickLogin>(this)));
+  if (!asked) {
+    App::timer.doOnce(100, on<&MLogin::quickLogin>(this));
+    return;
+  }
   Logp::we("begin checkLoginInfo");
   App::timer.doLoop(100, on<&MLogin::waitForChannel>(this));
 }
