@@ -119,7 +119,7 @@ void ZRnet::loginAnswer(SimpleMsg& m) {
     return events.SendEvent(ConnectEvent::CONNECTION_ERROR, m.ErrorCode());
   }
   connetCount_ = 0;
-  expect(nextAttempt);
+  expect(slowAnswer);
   std::string host = hostOf(m.readText());
   int port = m.readInt();
   login_->close();
