@@ -207,7 +207,7 @@ void WebMain::signIn() {
 }
 
 void WebMain::progress(int percent) {
-  ScenceLoading::showProgress2(percent, "正在启动,请稍候... " + std::to_string(percent) + "%");
+  ScenceLoading::showProgress2(percent, "正在启动，请稍候…… " + std::to_string(percent) + "%");
 }
 
 void WebMain::dataComplete() {
