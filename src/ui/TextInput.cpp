@@ -170,7 +170,7 @@ void TextInput::changed(bool byPlayer) {
     for (char32_t character : characters) appendCodePoint(shown, asPassword_ ? U'●' : character);
   };
   show(edit_.characters().substr(0, edit_.caret()));
-  for (char32_t character : edit_.composing()) appendCodePoint(shown, character);
+  show(edit_.composing());
   show(edit_.characters().substr(edit_.caret()));
   nativeText->setText(shown);
   layout();
