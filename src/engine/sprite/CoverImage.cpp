@@ -9,7 +9,10 @@ CoverImage::CoverImage() {
 }
 
 void CoverImage::loadImage(const std::string& key, int index) {
-  auto arrived = [this](AssetLoader& loader) { texture_ = loader.texture; };
+  auto arrived = [this](AssetLoader& loader) {
+    texture_ = loader.texture;
+    texture_->numbers = true;
+  };
   Engine3D::io.loadAtfTexture(key, on(this, arrived), true, index);
 }
 
