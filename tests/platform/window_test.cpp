@@ -28,7 +28,8 @@ TEST(Window, tellsWhatTheSystemReports) {
   window->quit = on([&] { note("quit"); });
 
   auto push = [](uint32_t type, auto fill) {
-    SDL_Event event{};
+    SDL_Event event;
+    SDL_zero(event);
     event.type = type;
     fill(event);
     SDL_PushEvent(&event);
