@@ -104,10 +104,6 @@ TEST_F(Pictures, ofWindowsLieOnPagesOfTheirOwn) {
   auto page = ATFDecoder::readHeader(readFile(target + "assets/pc/" + map["u"].s() + ".atf"));
   ASSERT_TRUE(page) << page.error();
   EXPECT_DOUBLE_EQ(size[0].d() * (*file)[2]["density"].d(), page->width);
-  // What nothing shows any more is not shipped.
-  std::filesystem::remove(content + "art/far.svg");
-  ASSERT_EQ(pack(), "");
-  EXPECT_FALSE(std::filesystem::exists(target + "assets/pc/" + map["u"].s() + ".atf"));
 }
 
 TEST_F(Pictures, borrowPartsAndMove) {
