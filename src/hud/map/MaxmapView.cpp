@@ -259,7 +259,6 @@ AutoRouteVO whoever(int trade) {
 class MaxmapView : public worldmapUI {
  public:
   MaxmapView() {
-    name1->setAlign("center");
     here->addChild(scene_);
     country->addChild(country_);
     tab->selectHandler = on(this, [this](int page) {
