@@ -3,6 +3,7 @@
 
 #include "base/Loop.h"
 #include "base/Text.h"
+#include "data/table/ItemConst.h"
 #include "realm/Crowd.h"
 #include "realm/Dungeons.h"
 #include "realm/Realm.h"
@@ -112,7 +113,6 @@ class Talk : public Counted {
 
  private:
   int refusal(const Talker& by, int channel, const std::string& to) {
-    constexpr int horn = 250300210;
     auto called = [&](const Talker& one) {
       return one.guest && one.guest->here() && Character::isCalled(one.role, to);
     };
@@ -122,7 +122,7 @@ class Talk : public Counted {
       return Refusal::cannotHear;
     if (channel != loud) return 0;
     Guest* player = realm_.player(by.id);
-    return player && Character(realm_, *player).take(horn) ? 0 : Refusal::noHorn;
+    return player && Character(realm_, *player).take(ItemConst::horn) ? 0 : Refusal::noHorn;
   }
 
   static SimpleCmd signedBy(const Talker& by, int id, int flag) {

@@ -196,7 +196,7 @@ class CastleTracker : public SceneTracker {
     view_.name4->setText(own().nickname());
     for (auto [link, potion] : {std::pair(view_.link_gj.get(), 210200024),
                                 {view_.link_fy.get(), 210200025},
-                                {view_.link_sm.get(), 210200023}})
+                                {view_.link_sm.get(), ItemConst::TaiYangShuiBao_CID}})
       link->clickHandler = on([potion = potion] {
         if (auto good = Shop::find(potion)) Shop::offer(*good);
       });

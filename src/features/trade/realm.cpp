@@ -6,6 +6,7 @@
 
 #include "base/Clock.h"
 #include "base/Loop.h"
+#include "data/table/ItemConst.h"
 #include "data/table/Tables.h"
 #include "realm/Crowd.h"
 #include "realm/Mail.h"
@@ -315,7 +316,10 @@ class Trades : public Counted {
     struct Gift {
       int cid, count;
     };
-    constexpr Gift gifts[] = {{210200003, 10}, {250300078, 3}, {210200011, 5}, {210200022, 5}};
+    constexpr Gift gifts[] = {{ItemConst::WanNianXueShuang_CID, 10},
+                              {ItemConst::HTKS, 3},
+                              {ItemConst::RandomCS_CID, 5},
+                              {ItemConst::nectar, 5}};
     Value me;
     Value who = crowd_->stroller([&](const Value& one) {
       if (one.has("team")) return false;
