@@ -65,7 +65,7 @@ class Merchant : public Counted {
     draw(me);
     return 0;
   }
-  int sells(Guest& guest, int good) {
+  int sellTo(Guest& guest, int good) {
     Character me(realm_, guest);
     if (!runs(realm_, guest, table())) return Refusal::expired;
     const Value has = goods(me);
@@ -226,7 +226,7 @@ const Rules mergedRules([](Realm& realm, const Ref<Crowd>& crowd) {
   realm.on(100644, [merchant](Guest& guest, SimpleMsg& m) { merchant->tell(guest, m); });
   realm.on(100645, [merchant](Guest& guest, SimpleMsg& m) { guest.answer(m, merchant->change(guest)); });
   realm.on(100646,
-           [merchant](Guest& guest, SimpleMsg& m) { guest.answer(m, merchant->sells(guest, m.readInt())); });
+           [merchant](Guest& guest, SimpleMsg& m) { guest.answer(m, merchant->sellTo(guest, m.readInt())); });
   realm.on(100647, [&realm](Guest& guest, SimpleMsg& m) {
     const Value& table = getHefuData("xianshi");
     Character me(realm, guest);
