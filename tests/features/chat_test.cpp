@@ -181,7 +181,7 @@ TEST_F(Chat, severalWhispersWaitUntilEachWasSeen) {
   tap(*said->face);
   EXPECT_EQ(tapped, "玄微子");
 
-  // He is still chosen. What he whispers while the player reads other channels has not been seen, either.
+  // Also a partner who is chosen has a red dot when he has whispered while the player read other channels.
   for (int channel : {ChatUtil::WORLD, ChatUtil::All}) {
     UIopenManager::Open({.type = "mobileChat", .index = channel, .action = MenuParams::OPEN});
     if (channel) say(ChatUtil::PRIVATE, "还在吗？", "玄微子");
