@@ -215,7 +215,7 @@ TEST_F(Slots, closedTabsTellWhatTheyNeed) {
   }
   pane->isHero = true;
   tap(*tabs->items()[0]);
-  EXPECT_EQ(ErrAlert::lastStr, "英雄到了第6品才行");
+  EXPECT_EQ(ErrAlert::lastStr, "英雄到了第6阶才行");
 }
 
 TEST_F(Slots, theHandPointsAtWhatCanBeTapped) {
