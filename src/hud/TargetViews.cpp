@@ -98,7 +98,7 @@ class MbossShow3DView : public boss_xuetiaoUI {
     int kind = Definitions::getRobot(boss.cid).boss;
     std::string name = escapeMarkup(boss.nickname());
     if (!boss.customDesc.empty() && kind != AnKind::B_SUPER && kind != 6)
-      name += HtmlUtil::color("(" + escapeMarkup(boss.customDesc) + ")", ColorUtil::good);
+      name += HtmlUtil::color("（" + escapeMarkup(boss.customDesc) + "）", ColorUtil::good);
     name_lab->setText(name);
   }
   void showDrops(const AnData& boss) {

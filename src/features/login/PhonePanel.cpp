@@ -77,7 +77,7 @@ void PhonePanel::unheard() {
 }
 
 void PhonePanel::tick() {
-  if (left() > 0) return btn_code->setLabel("(" + std::to_string(left()) + ")");
+  if (left() > 0) return btn_code->setLabel("（" + std::to_string(left()) + "）");
   next_ = 0;
   App::timer.clearTimer(on<&PhonePanel::tick>(this));
   btn_code->setLabel(askLabel);
