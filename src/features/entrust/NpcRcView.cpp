@@ -85,7 +85,7 @@ class NpcRcControl : public BaseControl {
   void paid(const TaskTrackItemVO& task) {
     const int times = std::exchange(handed, 0) ? Daily::richangTimes : 1;
     if (times < 2) return;
-    int experience = task.row()["award"]["goods"]["award_num"][0].i();
+    const int64_t experience = task.row()["award"]["goods"]["award_num"][0].l();
     askSurely(SimpleCmd(101602, task.tID, times - 2), on([=] { SendEvent(gundong, experience * times, 0); }),
               on([=] { SendEvent(gundong, experience, 0); }));
   }
