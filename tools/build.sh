@@ -9,7 +9,7 @@ release=(build-release -DCMAKE_BUILD_TYPE=Release)  # folder and options of what
 # The leak checker crashes over the variables of threads when the drawing drivers have loaded many libraries.
 export ASAN_OPTIONS=${ASAN_OPTIONS:-detect_leaks=1:intercept_tls_get_addr=0}
 export ASAN_SYMBOLIZER_PATH=${ASAN_SYMBOLIZER_PATH:-$(command -v llvm-symbolizer || true)}  # names the places
-export LSAN_OPTIONS=${LSAN_OPTIONS:-suppressions=$PWD/tests/support/leaks.txt:print_suppressions=0}
+export LSAN_OPTIONS=${LSAN_OPTIONS:-"suppressions='$PWD/tests/support/leaks.txt':print_suppressions=0"}
 
 need() {
   local missing
