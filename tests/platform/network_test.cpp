@@ -4,6 +4,7 @@
 #include "platform/GameTimer.h"
 #include "platform/Http.h"
 #include "platform/Socket.h"
+#include "platform/Worker.h"
 #include "support/support.h"
 
 #include <dlfcn.h>
@@ -222,6 +223,16 @@ TEST(Http, givesUpARequestWithoutWaitingForItsNameServer) {
   call->cancel();
   Loop::step();
   EXPECT_EQ(lookups, 1);
+}
+
+TEST(Socket, letsFilesBeReadWhileNameServersAreSilent) {
+  std::array<Ref<Socket>, 4> seekers;  // as many as there are workers
+  for (Ref<Socket>& seeker : seekers) (seeker = make<Socket>())->connect("silent", 80);
+  ASSERT_TRUE(until([&] { return lookups >= int(seekers.size()); }));
+  bool isRead = false;
+  Worker::run([] {}, on([&] { isRead = true; }));
+  EXPECT_TRUE(until([&] { return isRead; }));
+  EXPECT_GE(lookups, int(seekers.size()));
 }
 
 TEST(Socket, carriesMoreThanTheSystemTakesAtOnce) {
