@@ -151,10 +151,14 @@ Value reckoned(const Value& source, const Names& names) {
     return reckoned(all[std::min(size_t(names.find("n")->second), all.size()) - 1], names);
   }
   Value object = Value::object(), list;
+  auto add = [&object](std::string_view key, const Value& value) {
+    if (object.has(key)) throw Failure{"\"" + std::string(key) + "\" stands there twice, once in a range"};
+    object.set(key, value);
+  };
   for (auto [key, value] : source.items()) {
     Range range;
     if (!readRange(key, range)) {
-      object.set(key, reckoned(value, names));
+      add(key, reckoned(value, names));
       continue;
     }
     if (range.list && list.none()) list = Value::list();
@@ -167,7 +171,7 @@ Value reckoned(const Value& source, const Names& names) {
       if (range.list) {
         list.push(row);
       } else {
-        object.set(std::to_string(i), row);
+        add(std::to_string(i), row);
       }
     }
   }
