@@ -17,6 +17,7 @@
 #include "game/MessageAlert.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
+#include "net/Message.h"
 #include "shop/Shop.h"
 #include "ui/stage/App.h"
 #include "widgets/Purse.h"
@@ -30,7 +31,7 @@ namespace {
 class FlyControlData : public BaseControl {
  public:
   FlyControlData() {
-    onReply(500132, on([](SimpleMsg& m) {
+    onReply(AutoRoute::post + Message::reply, on([](SimpleMsg& m) {
               own().wakuangTime = m.readInt();
               ThingSprite::current->player->cancelAllPath();
               App::sound(Soundconfig::chuansong);

@@ -56,7 +56,7 @@ void PlayerControl::playerGO(const std::vector<Point>& path) {
 }
 
 void PlayerControl::sceneChange(int scene) { leave(100102, scene); }
-void PlayerControl::sceneChangeMofang(int door) { leave(102211, door); }
+void PlayerControl::sceneChangeMofang(int door) { leave(Message::mazeDoor, door); }
 
 void PlayerControl::leave(int request, int where) {
   leaving_ = true;
