@@ -87,7 +87,7 @@ void MessageAlert::tick() {
     ended_();
     return close();
   }
-  lab_daojishi->setText(std::to_string(left) + ErrorUtil::get(10016));
+  lab_daojishi->setText(std::to_string(left) + ErrorUtil::get(TextKey::seconds));
   lab_daojishi->setVisible(true);
 }
 

@@ -4,7 +4,7 @@
 
 #include "base/Text.h"
 #include "data/text/ColorUtil.h"
-#include "data/text/ErrorUtil.h"
+#include "data/text/calling.h"
 
 void FacView::show(const RoleVO* role) {
   btn_cj->setVisible(!role);
@@ -14,13 +14,13 @@ void FacView::show(const RoleVO* role) {
   constexpr const char* callings[] = {"warrior", "mage", "taoist"};
   btn_role->setSkin(std::string("png.states.place-") + callings[std::clamp(role->faction, 1, 3) - 1] +
                     (role->gender == 2 ? "-female" : "-male"));
-  std::string calling = ErrorUtil::get(10071 + role->faction);
+  const std::string className = calling(role->faction);
   bool exists = role->lvl > 0;
   UILabel& name = *view_name->lab_name;
-  name.setText(exists ? role->nickname : calling);
+  name.setText(exists ? role->nickname : className);
   name.setSize(25);
   if (name.textWidth() > name.width()) name.setSize(20);  // eight wide characters
-  view_name->lab_lv->setText(exists ? fill(level_, {std::to_string(role->lvl)}) + " " + calling : "");
+  view_name->lab_lv->setText(exists ? fill(level_, {std::to_string(role->lvl)}) + " " + className : "");
   view_name->setY(exists ? top_ : top_ + 15);
 }
 
