@@ -223,7 +223,10 @@ void GameLoader::module() {
 }
 
 void GameLoader::moduleArrived(Module::State state) {
-  if (state == Module::State::runs) return run();
+  if (state == Module::State::runs) {
+    VerLoader::refuseOlder();
+    return run();
+  }
   if (state == Module::State::missing) Bug::sendBug("loaderror");
   failed(state == Module::State::missing ? "资源下载失败，请检查网络并重试"
          : state == Module::State::newer ? "游戏已更新，请先更新应用"

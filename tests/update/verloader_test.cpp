@@ -44,6 +44,7 @@ TEST_F(Updates, keepNothingThatNobodyVouchesFor) {
       {[&] { NRTUtils::remove(root + "/server/v2.dat"); }, "no manifest"},
       {[&] { realm->web->answer = nullptr; }, "no version token"},
   };
+  VerLoader::refuseOlder();
   for (auto& [trick, warning] : cases) {
     publish(300);
     trick();
