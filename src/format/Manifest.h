@@ -9,7 +9,7 @@
 // "v2_cur.dat" on the device what it has. Paths are relative to the resource root.
 struct Manifest {
   std::unordered_map<std::string, std::string> files;  // MD5 as hexadecimal text, by path
-  int64_t made = 0;  // seconds since 1970. On the device: that of the newest game that has run
+  int64_t made = 0;  // seconds since 1970. On the device: that of the newest game that was shipped or has run
 
   const std::string& md5(const std::string& path) const;  // "" for an unknown file
 };

@@ -223,10 +223,7 @@ void GameLoader::module() {
 }
 
 void GameLoader::moduleArrived(Module::State state) {
-  if (state == Module::State::runs) {
-    VerLoader::refuseOlder();
-    return run();
-  }
+  if (state == Module::State::runs) return run();
   if (state == Module::State::missing) Bug::sendBug("loaderror");
   failed(state == Module::State::missing ? "资源下载失败，请检查网络并重试"
          : state == Module::State::newer ? "游戏已更新，请先更新应用"
@@ -236,6 +233,7 @@ void GameLoader::moduleArrived(Module::State state) {
 
 void GameLoader::run() {
   if (!GameModule::start) return failed("加载主程序字节出错", on<&GameLoader::module>(this));
+  VerLoader::refuseOlder();
   Bug::sendBug("startwebmain");
   lod_->setMtishi("");
   ScriptApp::lasted();

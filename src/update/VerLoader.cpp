@@ -125,7 +125,8 @@ class Check : public Counted {
     if (!reply.ok()) return end("no version token: " + reply.error);
     token_ = trim(textOf(reply.body));
     auto known = NRTUtils::readString(NRTUtils::appStoOrDirResolvePath(token));
-    if (auto copy = readCopy(offered); copy && known && trim(*known) == token_) {
+    if (auto copy = readCopy(offered);
+        copy && copy->made >= local().made && known && trim(*known) == token_) {
       web = std::move(*copy);
       return end("");
     }
