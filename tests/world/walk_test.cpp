@@ -46,6 +46,15 @@ TEST_F(Actors, framesThatVaryByAMillisecondDoNotShakeTheWalk) {
   EXPECT_LT(most - least, 0.2 * pace);
 }
 
+TEST_F(Actors, aFrameThatEndsWithAStepDoesNotInterruptTheRun) {
+  constexpr int step = 264;  // milliseconds
+  player().moveToCell({110, 100}, {}, {});
+  for (int i = 0; i < 24; ++i) {
+    frames(1, step / 3);
+    EXPECT_EQ(player().action(), AnConst::RUN) << i;
+  }
+}
+
 TEST_F(Actors, aTapOnTheWayTurnsItAtOnceAndTheServerHearsOfEachCellInItsTime) {
   player().playerGo({player().x() + 600, player().y()});
   frames(10);

@@ -27,7 +27,8 @@ void AnimalMove::append(const std::vector<Point>& cells) {
 }
 
 void AnimalMove::frameScript(double time) {
-  while (time > 0 && (left_ > 0 || nextStep())) {
+  while (left_ > 0 || nextStep()) {
+    if (time <= 0) return;
     double part = std::min(time, left_);
     time -= part;
     left_ -= part;
@@ -35,7 +36,7 @@ void AnimalMove::frameScript(double time) {
     double way = courseLeft_ > 0 ? 1 - courseLeft_ / courseTime_ : 1;
     animal_.setPlace({from_.x + (to_.x - from_.x) * way, from_.y + (to_.y - from_.y) * way});
   }
-  if (left_ > 0 || !AnConst::isMoving(animal_.action())) return;
+  if (!AnConst::isMoving(animal_.action())) return;
   waited_ += time;
   if (waited_ >= (animal_.isOwn() ? 0 : patience)) animal_.moveOver();
 }
