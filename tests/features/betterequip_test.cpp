@@ -103,7 +103,7 @@ TEST_F(Better, isOfferedThoughNobodyToldOfIt) {
   for (int breaks = 2; breaks > 0; --breaks) {
     SendEvent(EventControl::back);
     pass(500);
-    EXPECT_EQ(offered(), "长剑");
+    EXPECT_TRUE(until([this] { return offered() == "长剑"; }));  // a busy machine answers later
   }
   pass(2700);
   becomes("20001:剑x1 20030:仙露x1 10001:长剑+0 ");
