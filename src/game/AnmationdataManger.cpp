@@ -6,7 +6,6 @@
 #include <cmath>
 #include <unordered_map>
 
-#include "base/ByText.h"
 #include "base/Clock.h"
 #include "base/Log.h"
 #include "data/table/AnCategory.h"
@@ -117,7 +116,7 @@ void ActionData::loaded(AssetLoader& file) {
   itmelen_ = int(frames_.size()) / directions_;
   const bool hasPicture = IO::measure(file.data) || ATFDecoder::read(file.data);
   if (itmelen_ && hasPicture) {
-    Weak<ActionData>& same = painters[TextHash()(textOf(file.data))];
+    Weak<ActionData>& same = painters[file.hash];
     if (same) {
       twin_ = same.get();
       state_ = State::ready;
