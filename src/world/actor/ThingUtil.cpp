@@ -52,13 +52,14 @@ Animal* getMonster(const std::string& cid, bool all, const Fits& fits) {
   Animal* nearest = nullptr;
   int least = 0;
   for (const Ref<Thing>& thing : ThingSprite::current->thingList()) {
+    int far = int(MapUtil::getPathDistance(thing->pathPosition(), UserData::getInstance().currPoint));
+    if (far == 0 || (nearest && far >= least)) continue;  // first, since that is quick and true for most
     const ThingData& data = *thing->data;
     if (!thing->kind().beast || (!all && data.cid != cid) || AnKind::isBoss3(data.cid) ||
         (!data.cid.empty() && data.cid == GlobalVar::shouweiBoss))
       continue;
     auto animal = static_cast<Animal*>(thing.get());
-    int far = int(MapUtil::getPathDistance(thing->pathPosition(), UserData::getInstance().currPoint));
-    if (animal->isDied() || far == 0 || (nearest && far >= least) || (fits && !fits(*animal))) continue;
+    if (animal->isDied() || (fits && !fits(*animal))) continue;
     nearest = animal;
     least = far;
   }
