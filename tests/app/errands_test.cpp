@@ -24,7 +24,11 @@ struct Errands : Person {
     return all;
   }
   xuanshangUI& board() {
-    if (!UIopenManager::isOpen("mobileLiveness")) tap("btn_xuanshang");
+    auto isOpen = [] { return UIopenManager::isOpen("mobileLiveness"); };
+    for (int taps = 3; taps > 0 && !isOpen(); --taps) {  // the game may close the window at once
+      tap("btn_xuanshang");
+      until(isOpen);
+    }
     auto& window = this->window<meiribizuoUI>("mobileLiveness");
     auto& board = dynamic_cast<xuanshangUI&>(*window.page->children().front());
     EXPECT_TRUE(until([&] { return board.list_xz->length() == 3; }));
