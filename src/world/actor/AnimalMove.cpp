@@ -28,13 +28,13 @@ void AnimalMove::append(const std::vector<Point>& cells) {
 
 void AnimalMove::frameScript(double time) {
   while (left_ > 0 || nextStep()) {
-    if (time <= 0) return;
     double part = std::min(time, left_);
     time -= part;
     left_ -= part;
     courseLeft_ -= part;
     double way = courseLeft_ > 0 ? 1 - courseLeft_ / courseTime_ : 1;
     animal_.setPlace({from_.x + (to_.x - from_.x) * way, from_.y + (to_.y - from_.y) * way});
+    if (left_ > 0) return;
   }
   if (!AnConst::isMoving(animal_.action())) return;
   waited_ += time;
