@@ -89,7 +89,6 @@ class ByteWriter {
   void u16(uint16_t v) { number(v); }
   void u32(uint32_t v) { number(v); }
   void u64(uint64_t v) { number(v); }
-  void i16(int16_t v) { number(static_cast<uint16_t>(v)); }
   void i32(int32_t v) { number(static_cast<uint32_t>(v)); }
   void f64(double v) { u64(bitsOf<uint64_t>(v)); }
   void bytes(ByteView v) { data.insert(data.end(), v.begin(), v.end()); }
