@@ -31,9 +31,9 @@ void RBPPatchLoader::load() {
   isDamaged = false;
   getProgress();
   if (byteTotal > 1 && byteLoaded >= byteTotal) return Log::log("已经完成", url_);
-  // Without the manifest nothing that arrives may be kept.
-  if (!VerLoader::asked())
-    return VerLoader::LoadVer(on(this, [this] { VerLoader::asked() ? load() : again(); }));
+  // Without a manifest nothing that arrives may be kept.
+  if (!VerLoader::canPromise())
+    return VerLoader::LoadVer(on(this, [this] { VerLoader::canPromise() ? load() : again(); }));
   start_ = byteLoaded;
   decoder_.emplace(uint64_t(start_));
   HttpRequest request;

@@ -400,6 +400,7 @@ bool VerLoader::promised(const std::string& path, ByteView bytes) {
 }
 
 bool VerLoader::asked() { return !web.files.empty(); }
+bool VerLoader::canPromise() { return asked() || !missing.files.empty(); }
 
 bool VerLoader::onDevice(const std::string& address) {
   return isOf({1}) || (!isOf({7}) && current(pathOf(MobileConfig::checkMixURL(address))));

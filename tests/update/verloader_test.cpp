@@ -287,6 +287,18 @@ TEST_F(Updates, bringWhatANewerAppLacksAndChangeNothingElse) {
               }),
               requests);
   }
+  ByteWriter pack;
+  pack.u16(12);
+  pack.text("assets/b.txt");
+  pack.u32(5);
+  pack.text("older");
+  NRTUtils::writeByte(root + "/server/assets/all.rbp", pack.data);
+  auto loader = make<RBPPatchLoader>("assets/all.rbp");
+  bool complete = false;
+  loader->complete = on([&] { complete = true; });
+  loader->load();
+  EXPECT_TRUE(until([&] { return complete; }));
+  EXPECT_EQ(load("assets/b.txt"), "newer");
 }
 
 TEST_F(Updates, findFilesThatWereShippedUnderOtherNames) {
