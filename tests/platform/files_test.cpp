@@ -132,6 +132,7 @@ TEST(Crypto, agreesWithTheirStandards) {
 }
 
 TEST_F(Files, ofTheSystemAreShorterThanTheyClaim) {
+  if (!std::filesystem::exists("/sys/class")) GTEST_SKIP() << "a container without /sys";
   EXPECT_EQ(NRTUtils::readString("/sys/class/net/lo/operstate"), "unknown\n");
 }
 
