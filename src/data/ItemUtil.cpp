@@ -3,7 +3,6 @@
 #include "base/Type.h"
 #include "data/RunningGame.h"
 #include "data/record/PlayerData.h"
-#include "data/table/Tables.h"
 
 static PlayerData& own() { return RunningGame::get().player(); }
 
@@ -11,13 +10,9 @@ bool ItemUtil::canUse(const TableKey& cid) {
   const ItemRow& item = Definitions::getItem(cid);
   return item && CanuseLvl(item.lvl, own().lvl, own().trangeLvl);
 }
-bool ItemUtil::CanuseLvl(int itemlvl, int lvl, int tranLvl) {
-  return itemlvl >= 1000 ? tranLvl >= itemlvl % 1000 : lvl >= itemlvl;
-}
 std::string ItemUtil::levelText(int level) {
   return level > 1000 ? std::to_string(level % 1000) + "转" : std::to_string(level) + "级";
 }
-int ItemUtil::highestLevel() { return int(Definitions::getTitleProperty().size()); }
 
 bool ItemUtil::isEquJob(const PropsVO& item) { return item.job && item.job != own().faction; }
 bool ItemUtil::isEqupetSex(const PropsVO& item) { return item.sex && item.sex != own().gender; }
