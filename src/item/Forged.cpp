@@ -1,10 +1,10 @@
 #include "item/Forged.h"
 
-#include "data/ItemUtil.h"
 #include "data/MoreUtil.h"
 #include "data/table/EqConst.h"
 #include "data/table/Tables.h"
 #include "game/Feature.h"
+#include "game/ItemUtil.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
 

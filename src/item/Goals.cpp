@@ -5,11 +5,11 @@
 #include <tuple>
 
 #include "base/tellScripts.h"
-#include "data/ItemUtil.h"
 #include "data/table/Tables.h"
 #include "data/time/DateUtil.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
+#include "game/ItemUtil.h"
 #include "game/UserData.h"
 #include "game/ZeroClear.h"
 

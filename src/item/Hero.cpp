@@ -3,15 +3,15 @@
 #include <algorithm>
 
 #include "base/Type.h"
-#include "data/ItemUtil.h"
-#include "data/MoneyUtil.h"
-#include "data/TaskUtil.h"
 #include "data/table/Tables.h"
 #include "data/time/DateUtil.h"
 #include "data/time/ServerClock.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
+#include "game/ItemUtil.h"
+#include "game/MoneyUtil.h"
 #include "game/RedDot.h"
+#include "game/TaskUtil.h"
 #include "game/UrlManager.h"
 #include "game/UserData.h"
 #include "game/ZeroClear.h"

@@ -3,8 +3,6 @@
 #include <algorithm>
 
 #include "base/Type.h"
-#include "data/ItemUtil.h"
-#include "data/TaskUtil.h"
 #include "data/table/EqConst.h"
 #include "data/table/ItemConst.h"
 #include "data/table/SceneConst.h"
@@ -20,8 +18,10 @@
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/GongnengIsOpen.h"
+#include "game/ItemUtil.h"
 #include "game/MessageAlert.h"
 #include "game/Playing.h"
+#include "game/TaskUtil.h"
 #include "item/CoolManager.h"
 #include "item/Hero.h"
 #include "item/ItemDataManager.h"

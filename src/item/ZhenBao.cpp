@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "data/ItemUtil.h"
-#include "data/TaskUtil.h"
 #include "data/table/Tables.h"
 #include "data/table/idsOf.h"
 #include "game/GlobalVar.h"
+#include "game/ItemUtil.h"
+#include "game/TaskUtil.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
 

@@ -1,9 +1,9 @@
 // What a character gathers to grow: things turn into points, which its record keeps.
 #include <algorithm>
 
-#include "data/ItemUtil.h"
 #include "data/table/EqConst.h"
 #include "data/table/Tables.h"
+#include "game/ItemUtil.h"
 #include "net/Change.h"
 #include "realm/Crowd.h"
 #include "realm/Refusal.h"

@@ -3,11 +3,11 @@
 #include <algorithm>
 
 #include "base/Type.h"
-#include "data/ItemUtil.h"
 #include "data/table/SceneConst.h"
 #include "data/table/SceneLists.h"
 #include "data/text/ErrorUtil.h"
 #include "game/GlobalVar.h"
+#include "game/ItemUtil.h"
 #include "game/UserData.h"
 #include "quest/Daily.h"
 #include "quest/Dungeons.h"

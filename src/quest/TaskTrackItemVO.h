@@ -1,6 +1,6 @@
 #pragma once
-#include "data/TaskUtil.h"
 #include "data/table/Definitions.h"
+#include "game/TaskUtil.h"
 
 // A quest that the player follows: how far it is, and what has just happened to it. The rest is read from
 // its row.

@@ -5,8 +5,6 @@
 
 #include "base/Type.h"
 #include "channel/TDUtil.h"
-#include "data/MoneyUtil.h"
-#include "data/TaskUtil.h"
 #include "data/table/ItemConst.h"
 #include "data/table/Soundconfig.h"
 #include "data/table/Tables.h"
@@ -15,6 +13,8 @@
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
+#include "game/MoneyUtil.h"
+#include "game/TaskUtil.h"
 #include "game/ZeroClear.h"
 #include "item/CoolManager.h"
 #include "item/ItemDataManager.h"

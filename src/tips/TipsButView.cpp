@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "data/MoreUtil.h"
-#include "data/TaskUtil.h"
 #include "data/table/EqConst.h"
 #include "data/table/ItemConst.h"
 #include "data/table/Tables.h"
@@ -11,6 +10,7 @@
 #include "game/ErrAlert.h"
 #include "game/MessageAlert.h"
 #include "game/PassWordState.h"
+#include "game/TaskUtil.h"
 #include "game/UIopenManager.h"
 #include "item/Forged.h"
 #include "item/Goals.h"

@@ -1,11 +1,11 @@
 #include "widgets/Basebox.h"
 
 #include "base/Type.h"
-#include "data/ItemUtil.h"
-#include "data/MoneyUtil.h"
 #include "data/MoreUtil.h"
 #include "data/table/ItemConst.h"
 #include "data/table/Tables.h"
+#include "game/ItemUtil.h"
+#include "game/MoneyUtil.h"
 #include "game/UrlManager.h"
 #include "item/ItemDataManager.h"
 #include "item/UseItem.h"

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "data/TaskUtil.h"
 #include "game/JionPanel.h"
 #include "game/RedDot.h"
+#include "game/TaskUtil.h"
 #include "game/UserData.h"
 #include "layout/hall_bareUI.h"
 #include "widgets/Awards.h"

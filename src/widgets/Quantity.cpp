@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "data/MoneyUtil.h"
 #include "game/GlobalVar.h"
+#include "game/MoneyUtil.h"
 #include "game/Request.h"
 #include "item/ItemDataManager.h"
 #include "ui/stage/App.h"

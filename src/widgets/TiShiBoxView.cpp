@@ -1,7 +1,7 @@
 #include "widgets/TiShiBoxView.h"
 
 #include "base/Type.h"
-#include "data/TaskUtil.h"
+#include "game/TaskUtil.h"
 #include "ui/Tween.h"
 #include "ui/UIButton.h"
 #include "ui/gallery/Gallery.h"

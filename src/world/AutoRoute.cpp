@@ -5,7 +5,6 @@
 
 #include "base/Type.h"
 #include "data/RunningGame.h"
-#include "data/TaskUtil.h"
 #include "data/table/AnKind.h"
 #include "data/table/ItemConst.h"
 #include "data/table/SceneConst.h"
@@ -16,6 +15,7 @@
 #include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
 #include "game/SystemMagess.h"
+#include "game/TaskUtil.h"
 #include "game/UIopenManager.h"
 #include "game/UserData.h"
 #include "ui/stage/App.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "base/Type.h"
-#include "data/MoneyUtil.h"
 #include "data/table/SceneConst.h"
 #include "data/table/Soundconfig.h"
 #include "data/table/Tables.h"
@@ -15,6 +14,7 @@
 #include "game/Feature.h"
 #include "game/GMControl.h"
 #include "game/MessageAlert.h"
+#include "game/MoneyUtil.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
 #include "net/Message.h"

@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "base/Text.h"
-#include "data/ItemUtil.h"
 #include "data/table/ItemConst.h"
 #include "data/table/Tables.h"
+#include "game/ItemUtil.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
 #include "world/map/SceneKind.h"

@@ -3,7 +3,6 @@
 
 #include "Person.h"
 #include "chat/ChatUtil.h"
-#include "data/TaskUtil.h"
 #include "data/table/AnKind.h"
 #include "data/table/EqConst.h"
 #include "data/table/SceneConst.h"
@@ -12,6 +11,7 @@
 #include "format/Json.h"
 #include "game/GlobalVar.h"
 #include "game/RedDot.h"
+#include "game/TaskUtil.h"
 #include "game/ZeroClear.h"
 #include "item/PlayerProControl.h"
 #include "layout/lixianUI.h"

@@ -2,12 +2,12 @@
 
 #include <malloc.h>
 
-#include "data/TaskUtil.h"
 #include "data/record/AutoRouteVO.h"
 #include "data/table/ItemConst.h"
 #include "data/table/SceneConst.h"
 #include "data/table/SkillConst.h"
 #include "game/FuzhuDatacontrol.h"
+#include "game/TaskUtil.h"
 #include "item/ItemDataManager.h"
 #include "item/UseItem.h"
 #include "realm/Crowd.h"

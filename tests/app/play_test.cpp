@@ -2,7 +2,6 @@
 
 #include <malloc.h>
 
-#include "data/TaskUtil.h"
 #include "data/table/AnKind.h"
 #include "data/table/Definitions.h"
 #include "data/table/SceneConst.h"
@@ -14,6 +13,7 @@
 #include "game/GMControl.h"
 #include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
+#include "game/TaskUtil.h"
 #include "game/UserData.h"
 #include "net/SceneLine.h"
 #include "net/ServerConfig.h"

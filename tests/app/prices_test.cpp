@@ -4,11 +4,11 @@
 #include <regex>
 #include <set>
 
-#include "data/StateUtil.h"
 #include "data/table/SceneConst.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/MessageAlert.h"
+#include "game/StateUtil.h"
 #include "realm/Crowd.h"
 #include "widgets/Quantity.h"
 #include "world/map/SceneState.h"

@@ -1,7 +1,7 @@
 #include "Person.h"
-#include "data/TaskUtil.h"
 #include "data/table/AnKind.h"
 #include "data/table/SceneConst.h"
+#include "game/TaskUtil.h"
 #include "item/CoolManager.h"
 #include "item/ItemDataManager.h"
 #include "world/actor/ThingSprite.h"

@@ -2,10 +2,10 @@
 
 #include <malloc.h>
 
-#include "data/TaskUtil.h"
 #include "data/table/SceneConst.h"
 #include "data/table/Tables.h"
 #include "data/time/NextActivity.h"
+#include "game/TaskUtil.h"
 #include "game/UserData.h"
 #include "hud/Offer.h"
 #include "people/Asked.h"

@@ -1,6 +1,6 @@
-#include "data/MoneyUtil.h"
 #include "format/Json.h"
 #include "game/MessageAlert.h"
+#include "game/MoneyUtil.h"
 #include "game/RedDot.h"
 #include "game/UserData.h"
 #include "layout/awardsUI.h"

@@ -3,13 +3,13 @@
 #include <iostream>
 
 #include "base/Text.h"
-#include "data/MoneyUtil.h"
 #include "data/table/SceneConst.h"
 #include "data/table/Tables.h"
 #include "data/time/DateUtil.h"
 #include "format/Json.h"
 #include "game/JionPanel.h"
 #include "game/MessageAlert.h"
+#include "game/MoneyUtil.h"
 #include "game/RedDot.h"
 #include "game/UserData.h"
 #include "game/ZeroClear.h"

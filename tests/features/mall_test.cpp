@@ -1,5 +1,5 @@
-#include "data/TaskUtil.h"
 #include "game/MessageAlert.h"
+#include "game/TaskUtil.h"
 #include "item/Owner.h"
 #include "layout/shangchengUI.h"
 #include "shop/Shop.h"

@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "base/Text.h"
-#include "data/ItemUtil.h"
 #include "data/table/Tables.h"
 #include "data/time/DateUtil.h"
+#include "game/ItemUtil.h"
 #include "net/Change.h"
 #include "realm/Crowd.h"
 #include "realm/Prizes.h"

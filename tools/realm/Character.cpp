@@ -3,8 +3,6 @@
 #include <algorithm>
 
 #include "base/Text.h"
-#include "data/ItemUtil.h"
-#include "data/MoneyUtil.h"
 #include "data/MoreUtil.h"
 #include "data/ZhanDouLi.h"
 #include "data/table/EqConst.h"
@@ -12,6 +10,8 @@
 #include "data/table/Tables.h"
 #include "data/time/DateUtil.h"
 #include "data/time/ServerClock.h"
+#include "game/ItemUtil.h"
+#include "game/MoneyUtil.h"
 #include "net/Change.h"
 #include "realm/Crowd.h"
 #include "realm/Realm.h"

@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "base/Clock.h"
-#include "data/StateUtil.h"
 #include "data/table/SkillConst.h"
 #include "data/table/Tables.h"
+#include "game/StateUtil.h"
 #include "realm/Character.h"
 #include "realm/Crowd.h"
 #include "realm/Ground.h"

@@ -4,11 +4,11 @@
 #include <cmath>
 
 #include "base/Clock.h"
-#include "data/StateUtil.h"
 #include "data/table/SceneConst.h"
 #include "data/table/SkillConst.h"
 #include "data/table/Tables.h"
 #include "data/table/VipRank.h"
+#include "game/StateUtil.h"
 #include "net/Change.h"
 #include "net/Message.h"
 #include "realm/Crowd.h"

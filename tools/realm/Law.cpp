@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "data/StateUtil.h"
 #include "data/table/SceneConst.h"
 #include "data/table/Tables.h"
+#include "game/StateUtil.h"
 #include "net/Change.h"
 #include "realm/Crowd.h"
 #include "realm/Guilds.h"

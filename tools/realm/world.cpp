@@ -5,8 +5,8 @@
 
 #include "base/Log.h"
 #include "base/Loop.h"
-#include "data/ItemUtil.h"
 #include "data/table/Tables.h"
+#include "game/ItemUtil.h"
 #include "net/Change.h"
 #include "realm/Crowd.h"
 #include "realm/Ground.h"

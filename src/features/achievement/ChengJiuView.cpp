@@ -1,9 +1,9 @@
 #include <algorithm>
 
-#include "data/TaskUtil.h"
 #include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
 #include "features/achievement/Chengjiu.h"
+#include "game/TaskUtil.h"
 #include "game/common.h"
 #include "layout/chengjiuUI.h"
 #include "layout/chengjiu_item1UI.h"

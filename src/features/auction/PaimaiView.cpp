@@ -1,8 +1,6 @@
 #include <algorithm>
 #include <optional>
 
-#include "data/ItemUtil.h"
-#include "data/MoneyUtil.h"
 #include "data/table/Soundconfig.h"
 #include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
@@ -12,6 +10,8 @@
 #include "features/auction/PaiVo.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
+#include "game/ItemUtil.h"
+#include "game/MoneyUtil.h"
 #include "game/PassWordState.h"
 #include "game/UserData.h"
 #include "game/ZeroClear.h"

@@ -1,11 +1,11 @@
 #include <array>
 
-#include "data/MoneyUtil.h"
 #include "data/table/AnCategory.h"
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
 #include "features/battles/Bets.h"
 #include "game/Feature.h"
+#include "game/MoneyUtil.h"
 #include "layout/jiangshiUI.h"
 #include "widgets/Countdown.h"
 #include "widgets/GameClip2D.h"

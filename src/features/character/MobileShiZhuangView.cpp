@@ -1,4 +1,3 @@
-#include "data/ItemUtil.h"
 #include "data/MoreUtil.h"
 #include "data/table/EqConst.h"
 #include "data/table/Tables.h"
@@ -8,6 +7,7 @@
 #include "features/character/Piece.h"
 #include "features/character/TryOn.h"
 #include "game/Feature.h"
+#include "game/ItemUtil.h"
 #include "game/UrlManager.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"

@@ -5,12 +5,12 @@
 
 #include "base/Text.h"
 #include "base/Type.h"
-#include "data/ItemUtil.h"
 #include "data/table/SceneConst.h"
 #include "data/table/Tables.h"
 #include "data/time/ServerClock.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
+#include "game/ItemUtil.h"
 #include "game/RedDot.h"
 #include "game/UserData.h"
 #include "game/ZeroClear.h"

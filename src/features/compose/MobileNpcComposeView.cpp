@@ -2,7 +2,6 @@
 
 #include "base/Clock.h"
 #include "base/Text.h"
-#include "data/ItemUtil.h"
 #include "data/table/Soundconfig.h"
 #include "data/table/Tables.h"
 #include "data/text/ColorUtil.h"
@@ -14,6 +13,7 @@
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
+#include "game/ItemUtil.h"
 #include "game/MessageAlert.h"
 #include "game/Told.h"
 #include "game/UserData.h"

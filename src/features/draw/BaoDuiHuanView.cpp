@@ -1,12 +1,12 @@
 #include <algorithm>
 
 #include "base/Text.h"
-#include "data/ItemUtil.h"
-#include "data/MoneyUtil.h"
 #include "data/text/ErrorUtil.h"
 #include "features/draw/Draw.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
+#include "game/ItemUtil.h"
+#include "game/MoneyUtil.h"
 #include "game/UserData.h"
 #include "game/ZeroClear.h"
 #include "item/ItemDataManager.h"

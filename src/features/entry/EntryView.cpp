@@ -1,9 +1,6 @@
 #include <algorithm>
 
 #include "base/Clock.h"
-#include "data/ItemUtil.h"
-#include "data/MoneyUtil.h"
-#include "data/TaskUtil.h"
 #include "data/table/EqConst.h"
 #include "data/table/SceneConst.h"
 #include "data/table/Tables.h"
@@ -16,7 +13,10 @@
 #include "features/entry/Away.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
+#include "game/ItemUtil.h"
 #include "game/MessageAlert.h"
+#include "game/MoneyUtil.h"
+#include "game/TaskUtil.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
 #include "item/Rings.h"

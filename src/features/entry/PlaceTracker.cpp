@@ -1,4 +1,3 @@
-#include "data/TaskUtil.h"
 #include "data/table/NoticeConst.h"
 #include "data/table/SceneConst.h"
 #include "data/table/Tables.h"
@@ -10,6 +9,7 @@
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/SystemMagess.h"
+#include "game/TaskUtil.h"
 #include "game/UserData.h"
 #include "game/ZeroClear.h"
 #include "hud/SceneTracker.h"

@@ -1,11 +1,11 @@
 #include <algorithm>
 
-#include "data/MoneyUtil.h"
 #include "data/text/ErrorUtil.h"
 #include "features/escort/Load.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
+#include "game/MoneyUtil.h"
 #include "game/Told.h"
 #include "game/ZeroClear.h"
 #include "layout/npc_jiebiaoUI.h"

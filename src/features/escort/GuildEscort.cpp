@@ -1,8 +1,6 @@
 #include <optional>
 #include <utility>
 
-#include "data/ItemUtil.h"
-#include "data/TaskUtil.h"
 #include "data/table/NoticeConst.h"
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
@@ -12,7 +10,9 @@
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
+#include "game/ItemUtil.h"
 #include "game/SystemMagess.h"
+#include "game/TaskUtil.h"
 #include "game/Told.h"
 #include "game/UserData.h"
 #include "game/ZeroClear.h"

@@ -1,5 +1,5 @@
-#include "data/TaskUtil.h"
 #include "data/table/SceneConst.h"
+#include "game/TaskUtil.h"
 #include "game/common.h"
 #include "hud/Overlays.h"
 #include "layout/yimiaochuansongUI.h"

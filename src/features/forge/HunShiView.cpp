@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "data/ItemUtil.h"
-#include "data/MoneyUtil.h"
 #include "data/table/Definitions.h"
 #include "data/table/ItemConst.h"
 #include "data/table/Soundconfig.h"
@@ -14,6 +12,8 @@
 #include "features/forge/SoulStones.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
+#include "game/ItemUtil.h"
+#include "game/MoneyUtil.h"
 #include "game/RedDot.h"
 #include "layout/zb_hunshiUI.h"
 #include "shop/Shop.h"

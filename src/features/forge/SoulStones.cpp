@@ -1,10 +1,10 @@
 #include "features/forge/SoulStones.h"
 
-#include "data/ItemUtil.h"
-#include "data/TaskUtil.h"
 #include "data/table/Tables.h"
 #include "game/Feature.h"
+#include "game/ItemUtil.h"
 #include "game/RedDot.h"
+#include "game/TaskUtil.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
 #include "item/PlayerProControl.h"

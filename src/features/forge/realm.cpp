@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "base/Chance.h"
-#include "data/ItemUtil.h"
 #include "data/table/ItemConst.h"
 #include "data/table/Tables.h"
+#include "game/ItemUtil.h"
 #include "net/Change.h"
 #include "realm/Realm.h"
 #include "realm/Refusal.h"

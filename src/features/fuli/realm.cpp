@@ -1,7 +1,7 @@
 // What the welfare hall gives: for coming, for recharging, and the investment that comes back.
 #include "realm/Realm.h"
-#include "data/ItemUtil.h"
 #include "data/time/DateUtil.h"
+#include "game/ItemUtil.h"
 #include "realm/Activities.h"
 
 namespace {

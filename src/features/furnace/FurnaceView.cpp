@@ -1,8 +1,6 @@
 #include <set>
 
-#include "data/MoneyUtil.h"
 #include "data/MoreUtil.h"
-#include "data/TaskUtil.h"
 #include "data/table/Soundconfig.h"
 #include "data/table/Tables.h"
 #include "data/text/ColorUtil.h"
@@ -11,7 +9,9 @@
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/MessageAlert.h"
+#include "game/MoneyUtil.h"
 #include "game/RedDot.h"
+#include "game/TaskUtil.h"
 #include "game/UserData.h"
 #include "item/Goals.h"
 #include "item/Growth.h"

@@ -2,7 +2,6 @@
 
 #include "base/Text.h"
 #include "channel/PlatformUtil.h"
-#include "data/MoneyUtil.h"
 #include "data/table/Tables.h"
 #include "data/table/VipRank.h"
 #include "data/text/ErrorUtil.h"
@@ -13,6 +12,7 @@
 #include "game/FuzhuDatacontrol.h"
 #include "game/JionPanel.h"
 #include "game/MessageAlert.h"
+#include "game/MoneyUtil.h"
 #include "game/UrlManager.h"
 #include "game/UserData.h"
 #include "layout/fuzhuUI.h"

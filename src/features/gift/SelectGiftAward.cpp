@@ -1,10 +1,10 @@
 #include <algorithm>
 
-#include "data/ItemUtil.h"
 #include "data/MoreUtil.h"
 #include "data/table/Tables.h"
 #include "data/text/ColorUtil.h"
 #include "game/Feature.h"
+#include "game/ItemUtil.h"
 #include "item/ItemDataManager.h"
 #include "item/UseItem.h"
 #include "layout/xiaoxi_renxuanUI.h"

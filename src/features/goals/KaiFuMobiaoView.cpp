@@ -1,6 +1,5 @@
 #include <algorithm>
 
-#include "data/MoneyUtil.h"
 #include "data/table/Tables.h"
 #include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
@@ -9,6 +8,7 @@
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/JionPanel.h"
+#include "game/MoneyUtil.h"
 #include "game/RedDot.h"
 #include "game/ZeroClear.h"
 #include "layout/kaifumubiaoUI.h"

@@ -1,7 +1,6 @@
 #include <algorithm>
 
 #include "base/Text.h"
-#include "data/MoneyUtil.h"
 #include "data/table/NoticeConst.h"
 #include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
@@ -11,6 +10,7 @@
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
+#include "game/MoneyUtil.h"
 #include "game/SystemMagess.h"
 #include "game/UserData.h"
 #include "game/inWindow.h"

@@ -1,7 +1,6 @@
 #include <algorithm>
 
 #include "data/FamilyUtil.h"
-#include "data/MoneyUtil.h"
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
 #include "data/text/FilterText.h"
@@ -13,6 +12,7 @@
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/MessageAlert.h"
+#include "game/MoneyUtil.h"
 #include "game/RedDot.h"
 #include "game/Request.h"
 #include "game/UserData.h"

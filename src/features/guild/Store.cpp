@@ -1,6 +1,5 @@
 #include <algorithm>
 
-#include "data/MoneyUtil.h"
 #include "data/MoreUtil.h"
 #include "data/table/ItemConst.h"
 #include "data/text/ErrorUtil.h"
@@ -12,6 +11,7 @@
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
+#include "game/MoneyUtil.h"
 #include "game/Request.h"
 #include "game/Told.h"
 #include "game/UserData.h"

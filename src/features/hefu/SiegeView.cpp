@@ -1,4 +1,3 @@
-#include "data/TaskUtil.h"
 #include "data/table/AnCategory.h"
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
@@ -6,6 +5,7 @@
 #include "features/hefu/Hefu.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
+#include "game/TaskUtil.h"
 #include "layout/hefu_siegeUI.h"
 #include "widgets/Basebox.h"
 #include "widgets/GameClip2D.h"

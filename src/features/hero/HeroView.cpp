@@ -1,6 +1,5 @@
 #include <algorithm>
 
-#include "data/ItemUtil.h"
 #include "data/MoreUtil.h"
 #include "data/record/SkillVO.h"
 #include "data/table/ItemConst.h"
@@ -12,6 +11,7 @@
 #include "features/hero/HeroLevelPanel.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
+#include "game/ItemUtil.h"
 #include "game/JionPanel.h"
 #include "game/UserData.h"
 #include "item/Hero.h"

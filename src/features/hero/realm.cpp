@@ -3,11 +3,11 @@
 #include <set>
 
 #include "base/Loop.h"
-#include "data/ItemUtil.h"
 #include "data/record/AnData.h"
 #include "data/table/SceneConst.h"
 #include "data/table/Tables.h"
 #include "data/time/DateUtil.h"
+#include "game/ItemUtil.h"
 #include "net/Change.h"
 #include "realm/Crowd.h"
 #include "realm/Refusal.h"

@@ -1,9 +1,9 @@
 #include <algorithm>
 
-#include "data/MoneyUtil.h"
 #include "data/text/ErrorUtil.h"
 #include "features/jieri/FeastView.h"
 #include "game/ErrAlert.h"
+#include "game/MoneyUtil.h"
 #include "game/ZeroClear.h"
 #include "layout/sevenSignUI.h"
 #include "net/Message.h"

@@ -1,6 +1,6 @@
-#include "data/TaskUtil.h"
 #include "data/table/Tables.h"
 #include "features/kaifu/Opening.h"
+#include "game/TaskUtil.h"
 #include "game/UrlManager.h"
 #include "layout/kaifu_bossUI.h"
 

@@ -1,8 +1,8 @@
 // The events of a server's first days: what is sold, won, hunted, exchanged and given away.
 #include <algorithm>
 
-#include "data/ItemUtil.h"
 #include "data/table/SequenceUtil.h"
+#include "game/ItemUtil.h"
 #include "realm/Activities.h"
 #include "realm/Realm.h"
 #include "realm/Refusal.h"

@@ -2,14 +2,14 @@
 #include <map>
 #include <optional>
 
-#include "data/MoneyUtil.h"
-#include "data/TaskUtil.h"
 #include "data/table/AnKind.h"
 #include "data/text/ErrorUtil.h"
 #include "engine/effect/EffectUtil.h"
 #include "features/lampwatch/Lampwatch.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
+#include "game/MoneyUtil.h"
+#include "game/TaskUtil.h"
 #include "game/UserData.h"
 #include "hud/SceneTracker.h"
 #include "item/ItemDataManager.h"

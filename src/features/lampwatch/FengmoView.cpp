@@ -1,6 +1,5 @@
 #include <algorithm>
 
-#include "data/MoneyUtil.h"
 #include "data/table/Tables.h"
 #include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
@@ -10,6 +9,7 @@
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
+#include "game/MoneyUtil.h"
 #include "game/UserData.h"
 #include "item/PlayerProControl.h"
 #include "layout/npc_huodong_fengmoUI.h"

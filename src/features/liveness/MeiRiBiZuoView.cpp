@@ -1,11 +1,11 @@
 #include <algorithm>
 
-#include "data/ItemUtil.h"
-#include "data/TaskUtil.h"
 #include "data/text/ErrorUtil.h"
 #include "data/time/DateUtil.h"
 #include "game/Feature.h"
+#include "game/ItemUtil.h"
 #include "game/Request.h"
+#include "game/TaskUtil.h"
 #include "game/UserData.h"
 #include "game/ZeroClear.h"
 #include "layout/activityDesUI.h"

@@ -2,9 +2,9 @@
 #include <algorithm>
 
 #include "base/Chance.h"
-#include "data/MoneyUtil.h"
 #include "data/table/Definitions.h"
 #include "data/time/DateUtil.h"
+#include "game/MoneyUtil.h"
 #include "realm/Refusal.h"
 #include "realm/Requests.h"
 

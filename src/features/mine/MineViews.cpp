@@ -1,5 +1,4 @@
 #include "base/Clock.h"
-#include "data/TaskUtil.h"
 #include "data/table/ItemConst.h"
 #include "data/table/SceneConst.h"
 #include "data/table/Tables.h"
@@ -9,6 +8,7 @@
 #include "features/mine/Mine.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
+#include "game/TaskUtil.h"
 #include "game/UserData.h"
 #include "game/ZeroClear.h"
 #include "hud/SceneTracker.h"

@@ -1,6 +1,6 @@
-#include "data/ItemUtil.h"
 #include "data/text/ErrorUtil.h"
 #include "game/Feature.h"
+#include "game/ItemUtil.h"
 #include "game/Request.h"
 #include "game/UserData.h"
 #include "hud/map/MapPicture.h"

@@ -1,6 +1,6 @@
-#include "data/MoneyUtil.h"
 #include "data/table/Tables.h"
 #include "game/Feature.h"
+#include "game/MoneyUtil.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
 #include "item/PlayerProControl.h"

@@ -1,5 +1,4 @@
 // On a peak the tracker tells how far the first jobs are, and what is on.
-#include "data/TaskUtil.h"
 #include "data/table/SceneConst.h"
 #include "data/table/Tables.h"
 #include "data/time/DateUtil.h"
@@ -7,6 +6,7 @@
 #include "data/time/ServerClock.h"
 #include "features/peaks/Peaks.h"
 #include "game/Feature.h"
+#include "game/TaskUtil.h"
 #include "hud/SceneTracker.h"
 #include "layout/renwuyindao_kuafu1UI.h"
 

@@ -3,7 +3,6 @@
 #include <optional>
 
 #include "base/Chance.h"
-#include "data/TaskUtil.h"
 #include "data/table/SceneConst.h"
 #include "data/time/DateUtil.h"
 #include "data/time/ServerClock.h"
@@ -11,6 +10,7 @@
 #include "features/peaks/GuoZhanPage.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
+#include "game/TaskUtil.h"
 #include "game/UserData.h"
 #include "game/ZeroClear.h"
 #include "item/PlayerProControl.h"

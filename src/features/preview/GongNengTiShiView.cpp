@@ -1,11 +1,11 @@
 #include <algorithm>
 
 #include "base/tellScripts.h"
-#include "data/ItemUtil.h"
 #include "data/table/Definitions.h"
 #include "data/text/ErrorUtil.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
+#include "game/ItemUtil.h"
 #include "game/JionPanel.h"
 #include "game/UserData.h"
 #include "layout/gongnengUI.h"

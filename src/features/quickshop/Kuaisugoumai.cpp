@@ -1,7 +1,6 @@
 // Small shops: what one needs for mining, what an apothecary sells, and what another window misses.
 #include <algorithm>
 
-#include "data/MoneyUtil.h"
 #include "data/table/ItemConst.h"
 #include "data/table/SceneConst.h"
 #include "data/table/Tables.h"
@@ -10,6 +9,7 @@
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/MessageAlert.h"
+#include "game/MoneyUtil.h"
 #include "game/Request.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"

@@ -1,4 +1,3 @@
-#include "data/MoneyUtil.h"
 #include "data/MoreUtil.h"
 #include "data/table/AnCategory.h"
 #include "data/table/EqConst.h"
@@ -9,6 +8,7 @@
 #include "equip/Figure.h"
 #include "features/recharge/FirstGift.h"
 #include "game/Feature.h"
+#include "game/MoneyUtil.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
 #include "layout/shoucicongzhiUI.h"

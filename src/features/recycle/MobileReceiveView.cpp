@@ -2,8 +2,6 @@
 
 #include "base/Loop.h"
 #include "base/tellScripts.h"
-#include "data/MoneyUtil.h"
-#include "data/TaskUtil.h"
 #include "data/table/ItemConst.h"
 #include "data/table/Soundconfig.h"
 #include "data/table/Tables.h"
@@ -13,7 +11,9 @@
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
+#include "game/MoneyUtil.h"
 #include "game/RedDot.h"
+#include "game/TaskUtil.h"
 #include "game/Told.h"
 #include "game/UserData.h"
 #include "game/ZeroClear.h"

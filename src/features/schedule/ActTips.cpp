@@ -1,8 +1,8 @@
 #include <algorithm>
 
-#include "data/TaskUtil.h"
 #include "data/time/NextActivity.h"
 #include "features/schedule/Schedule.h"
+#include "game/TaskUtil.h"
 #include "game/common.h"
 #include "layout/ActTipsUI.h"
 #include "ui/stage/StageObj.h"

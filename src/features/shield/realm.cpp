@@ -1,7 +1,7 @@
 // Inner power: it grows with what one beats, and its shield takes a part of each blow.
 #include "realm/Realm.h"
-#include "data/ItemUtil.h"
 #include "data/table/Tables.h"
+#include "game/ItemUtil.h"
 #include "net/Change.h"
 #include "realm/Crowd.h"
 #include "realm/Refusal.h"

@@ -1,4 +1,3 @@
-#include "data/TaskUtil.h"
 #include "data/table/SceneConst.h"
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
@@ -11,6 +10,7 @@
 #include "game/Feature.h"
 #include "game/RedDot.h"
 #include "game/Siege.h"
+#include "game/TaskUtil.h"
 #include "game/UserData.h"
 #include "game/ZeroClear.h"
 #include "layout/wangchengzhengbaUI.h"

@@ -2,7 +2,6 @@
 
 #include "base/Text.h"
 #include "base/tellScripts.h"
-#include "data/MoneyUtil.h"
 #include "data/table/ItemConst.h"
 #include "data/table/SkillConst.h"
 #include "data/table/Soundconfig.h"
@@ -12,6 +11,7 @@
 #include "features/skill/NextLevel.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
+#include "game/MoneyUtil.h"
 #include "game/Request.h"
 #include "game/UserData.h"
 #include "hud/MSkillItem3D.h"

@@ -2,7 +2,6 @@
 #include <array>
 #include <map>
 
-#include "data/TaskUtil.h"
 #include "data/table/NoticeConst.h"
 #include "data/table/SceneConst.h"
 #include "data/table/Tables.h"
@@ -16,6 +15,7 @@
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/SystemMagess.h"
+#include "game/TaskUtil.h"
 #include "game/UrlManager.h"
 #include "game/UserData.h"
 #include "game/ZeroClear.h"

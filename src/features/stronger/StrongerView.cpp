@@ -3,12 +3,12 @@
 
 #include "base/Text.h"
 #include "base/tellScripts.h"
-#include "data/ItemUtil.h"
-#include "data/TaskUtil.h"
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
 #include "game/Feature.h"
+#include "game/ItemUtil.h"
 #include "game/RedDot.h"
+#include "game/TaskUtil.h"
 #include "game/UserData.h"
 #include "layout/wybqviewUI.h"
 

@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
-#include "data/ItemUtil.h"
-#include "data/TaskUtil.h"
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
 #include "features/task/Meanwhile.h"
 #include "game/GlobalVar.h"
+#include "game/ItemUtil.h"
+#include "game/TaskUtil.h"
 #include "game/UserData.h"
 #include "net/LocalValueUtil.h"
 #include "quest/TaskDataManager.h"

@@ -1,6 +1,6 @@
-#include "data/TaskUtil.h"
 #include "data/table/Tables.h"
 #include "game/Feature.h"
+#include "game/TaskUtil.h"
 #include "layout/zhuxianwanchengUI.h"
 #include "widgets/Won.h"
 

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "data/TaskUtil.h"
 #include "data/table/ItemConst.h"
 #include "game/Feature.h"
+#include "game/TaskUtil.h"
 #include "game/UserData.h"
 #include "hud/BesideTracker.h"
 #include "hud/MenuButtons.h"

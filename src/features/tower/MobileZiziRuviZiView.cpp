@@ -1,5 +1,4 @@
 #include "base/tellScripts.h"
-#include "data/MoneyUtil.h"
 #include "data/table/AnCategory.h"
 #include "data/text/ErrorUtil.h"
 #include "equip/Figure.h"
@@ -9,6 +8,7 @@
 #include "game/Feature.h"
 #include "game/JionPanel.h"
 #include "game/MessageAlert.h"
+#include "game/MoneyUtil.h"
 #include "game/UserData.h"
 #include "game/inWindow.h"
 #include "layout/ziziruviziUI.h"

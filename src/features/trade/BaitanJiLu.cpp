@@ -1,10 +1,10 @@
 #include "base/Text.h"
-#include "data/MoneyUtil.h"
 #include "data/table/Definitions.h"
 #include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
 #include "data/text/HtmlUtil.h"
 #include "game/Feature.h"
+#include "game/MoneyUtil.h"
 #include "layout/goumaijiluUI.h"
 
 namespace {

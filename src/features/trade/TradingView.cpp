@@ -1,6 +1,5 @@
 #include <algorithm>
 
-#include "data/MoneyUtil.h"
 #include "data/MoreUtil.h"
 #include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
@@ -8,6 +7,7 @@
 #include "features/trade/Trade.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
+#include "game/MoneyUtil.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
 #include "layout/jiaoyiUI.h"

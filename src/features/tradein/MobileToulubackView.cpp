@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <set>
 
-#include "data/ItemUtil.h"
 #include "data/table/ItemConst.h"
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
@@ -11,6 +10,7 @@
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
+#include "game/ItemUtil.h"
 #include "game/MessageAlert.h"
 #include "game/ZeroClear.h"
 #include "item/Forged.h"

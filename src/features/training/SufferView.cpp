@@ -1,8 +1,6 @@
 #include <algorithm>
 
 #include "base/Text.h"
-#include "data/ItemUtil.h"
-#include "data/MoneyUtil.h"
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
 #include "data/text/ServerName.h"
@@ -12,8 +10,10 @@
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
+#include "game/ItemUtil.h"
 #include "game/JionPanel.h"
 #include "game/MessageAlert.h"
+#include "game/MoneyUtil.h"
 #include "game/UserData.h"
 #include "game/ZeroClear.h"
 #include "item/PlayerProControl.h"

@@ -2,7 +2,6 @@
 #include <cmath>
 
 #include "base/Chance.h"
-#include "data/MoneyUtil.h"
 #include "data/table/Tables.h"
 #include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
@@ -15,6 +14,7 @@
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
+#include "game/MoneyUtil.h"
 #include "game/RedDot.h"
 #include "game/Siege.h"
 #include "game/Told.h"

@@ -2,7 +2,6 @@
 
 #include "base/Type.h"
 #include "base/tellScripts.h"
-#include "data/StateUtil.h"
 #include "data/table/AnKind.h"
 #include "data/table/SceneConst.h"
 #include "data/table/SkillConst.h"
@@ -11,6 +10,7 @@
 #include "engine/effect/EffectUtil.h"
 #include "game/ErrAlert.h"
 #include "game/GlobalVar.h"
+#include "game/StateUtil.h"
 #include "game/UserData.h"
 #include "item/Skills.h"
 #include "item/ZhenBao.h"

@@ -1,7 +1,6 @@
 #include "world/fight/FightPlay.h"
 
 #include "base/Chance.h"
-#include "data/StateUtil.h"
 #include "data/table/AnKind.h"
 #include "data/table/Definitions.h"
 #include "data/table/ItemConst.h"
@@ -9,6 +8,7 @@
 #include "engine/BasicEngine3D.h"
 #include "engine/effect/EffectUtil.h"
 #include "game/GlobalVar.h"
+#include "game/StateUtil.h"
 #include "item/ZhenBao.h"
 #include "ui/stage/App.h"
 #include "world/actor/AnimalSonudControl.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <set>
 
-#include "data/StateUtil.h"
 #include "data/table/AnKind.h"
 #include "data/table/SkillConst.h"
 #include "data/table/Tables.h"
@@ -11,6 +10,7 @@
 #include "data/time/DateUtil.h"
 #include "game/ErrAlert.h"
 #include "game/Siege.h"
+#include "game/StateUtil.h"
 #include "game/UserData.h"
 #include "people/Sides.h"
 #include "people/Team.h"

@@ -2,9 +2,9 @@
 #include <map>
 
 #include "base/Int64.h"
-#include "data/StateUtil.h"
 #include "engine/effect/Effect.h"
 #include "game/BaseControl.h"
+#include "game/StateUtil.h"
 
 // A state of an actor.
 struct StateVO {

@@ -4,7 +4,6 @@
 
 #include "base/Clock.h"
 #include "base/Type.h"
-#include "data/MoneyUtil.h"
 #include "data/table/ItemConst.h"
 #include "data/table/SceneConst.h"
 #include "data/table/Tables.h"
@@ -12,6 +11,7 @@
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/FuzhuDatacontrol.h"
+#include "game/MoneyUtil.h"
 #include "game/UserData.h"
 #include "item/CoolManager.h"
 #include "item/ItemDataManager.h"

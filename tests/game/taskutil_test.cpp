@@ -1,7 +1,7 @@
-#include "data/TaskUtil.h"
+#include "game/TaskUtil.h"
 
+#include "data/game.h"
 #include "data/text/HtmlUtil.h"
-#include "game.h"
 
 struct Tasks : Game {
   Tasks() {

@@ -1,4 +1,4 @@
-#include "data/StateUtil.h"
+#include "game/StateUtil.h"
 
 #include "base/Type.h"
 #include "data/text/ErrorUtil.h"
