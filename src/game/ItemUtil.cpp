@@ -1,10 +1,7 @@
 #include "game/ItemUtil.h"
 
 #include "base/Type.h"
-#include "data/RunningGame.h"
-#include "data/record/PlayerData.h"
-
-static PlayerData& own() { return RunningGame::get().player(); }
+#include "game/UserData.h"
 
 bool ItemUtil::canUse(const TableKey& cid) {
   const ItemRow& item = Definitions::getItem(cid);

@@ -3,6 +3,7 @@
 #include <iostream>
 
 #include "base/Text.h"
+#include "data/record/AutoRouteVO.h"
 #include "data/table/SceneConst.h"
 #include "data/table/Tables.h"
 #include "data/time/DateUtil.h"
