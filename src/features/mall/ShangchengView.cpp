@@ -220,7 +220,7 @@ const Feature feature = Feature()
                             .npc(24, "shangcheng")
                             .button({.name = "but_shengcheng",
                                      .skin = "png.states.round-mall",
-                                     .label = "商城",
+                                     .label = "mall.title",
                                      .window = "shangcheng",
                                      .tab = fashion,
                                      .where = MenuButton::corner,
