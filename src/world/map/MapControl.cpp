@@ -4,6 +4,7 @@
 #include "data/text/ErrorUtil.h"
 #include "game/ScenceLoading.h"
 #include "net/ConnectionManager.h"
+#include "net/Message.h"
 #include "net/SceneLine.h"
 #include "net/ServerConfig.h"
 #include "world/map/SceneKind.h"
@@ -51,5 +52,5 @@ void MapControl::sceneChanged() {
   SceneState::set(SceneState::ready);
   SendEvent(EventControl::sceneready);
   SendEvent(EventControl::removeserveralert);
-  send(100009);
+  send(Message::arrive);
 }
