@@ -9,6 +9,7 @@
 #include "script/Members.h"
 #include "script/Script.h"
 #include "script/ScriptApp.h"
+#include "support/messages.h"
 #include "world/actor/ThingSprite.h"
 
 // What a publisher's start script does to the running game.
@@ -323,6 +324,7 @@ TEST_F(Scripted, noNonsenseEndsTheGame) {
   born(60, 10100, 30, 30);
   signIn();
   expectWarning("", true);
+  expectBroken();
   std::set<std::string> spared{"MobileConfig"};
   const Values nonsense[] = {{},
                              {-1, -1, -1, -1, -1},

@@ -4,6 +4,7 @@
 #include "game/ErrAlert.h"
 
 #include "support/InGame.h"
+#include "support/messages.h"
 #include "support/support.h"
 
 namespace EventControl {
@@ -41,6 +42,7 @@ class Trade : public BaseControl {
 };
 
 struct Control : InGame {
+  Control() { expectBroken(); }
   bool hears(std::string_view text) {
     bool good = until([&] { return control->heard == text; });
     EXPECT_EQ(control->heard, text);

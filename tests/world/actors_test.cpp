@@ -63,7 +63,7 @@ TEST_F(Actors, othersComeWalkAndGoAsTheServerTells) {
   gate.Send(SimpleCmd(100009));
   EXPECT_TRUE(until([this] { return bool(server); }));
   const ThingSprite& scene = *view->thingSprite;
-  constexpr int last = 899999;
+  constexpr int last = 809901;
   int heard = 0;
   gate.listen(last, on([&] { ++heard; }));
   auto told = [&](const SimpleCmd& message) {
