@@ -31,7 +31,7 @@ struct Slow : Person {
       Clock::advance(frame);
       Loop::step();
       if (recorder) recorder->clearRecord();
-      usleep(pause);
+      rest();
     }
   }
   void answers() { play(2 * late + 600); }
