@@ -36,10 +36,10 @@ TEST_F(BetaFeedback, suggestionIsSentInFullWithTheMessengerNumber) {
   tap(*window->neirong);
   window->neirong->type("亮");
   EXPECT_FALSE(window->textHint->visible());
-  ServerConfig::serverErr = true;
+  net->gate().events.SendEvent(ConnectEvent::CONNECTION_ERROR, 0);
   tap(*window->but_tijiao);
   EXPECT_TRUE(window->isPopup());
-  ServerConfig::serverErr = false;
+  net->resume();
   tap(*window->but_tijiao);
   EXPECT_FALSE(window->isPopup());
   EXPECT_TRUE(until([this] { return !told[2].empty(); }));

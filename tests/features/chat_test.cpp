@@ -401,10 +401,10 @@ TEST_F(Chat, reconnectsWhenTheChatServerIsLost) {
   expectWarning("连接错误");
   SendEvent(EventControl::s_familychange);
   ASSERT_TRUE(until([] { return !ConnectionManager::chat().IsConnect(); }));
-  ServerConfig::serverErr = true;
+  net->gate().events.SendEvent(ConnectEvent::CONNECTION_ERROR, 0);
   pass(15'000);
   EXPECT_EQ(entered(), 2);
-  ServerConfig::serverErr = false;
+  net->resume();
   SendEvent(EventControl::connectchat);
   EXPECT_TRUE(until([&] { return entered() > 2; }, 20));
 

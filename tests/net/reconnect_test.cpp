@@ -17,7 +17,7 @@ struct Reconnect : InGame {
                            on([this] { net->enterLine(SceneLine::getInstance().lastEnterLine); }));
     net->events.pushMeagss(ConnectEvent::CONNECTION_ERROR, on<&ZRnet::closeAll>(net.get()));
     net->events.pushMeagss(ConnectEvent::CONNECTION_ERROR, on([this] {
-                             if (!std::exchange(ServerConfig::serverErr, false)) return;
+                             if (net->retries()) return;
                              net->clearSelectRole();
                              net->connect("127.0.0.1", realm->port(Realm::login));
                            }));

@@ -97,7 +97,7 @@ TEST_F(Actors, characterIsWhereTheServerHasItAfterALostConnection) {
     me.data.set("scene", scene);
     me.data.set("x", x);
     me.data.set("y", y);
-    ServerConfig::serverRest = true;
+    net->gate().events.SendEvent(ConnectEvent::CONNECTION_ERROR, 0);
     entered.clear();
     SimpleCmd record(500004);
     me.writeAll(record);
