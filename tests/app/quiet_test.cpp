@@ -8,6 +8,7 @@
 #include "item/ItemDataManager.h"
 #include "layout/shiyongwupingUI.h"
 #include "layout/worldmapUI.h"
+#include "net/Message.h"
 #include "people/Asked.h"
 #include "people/OtherPlayer.h"
 #include "realm/Crowd.h"
@@ -33,9 +34,9 @@ struct UnaskedWindows : Person {
       SendEvent(EventControl::playerlvlup, level - 1);
     }
     constexpr int vipOnTrial = 127, lost = 1;
-    server.push(800305, vipOnTrial, 1, 0, 5, 60);
-    server.push(800305, vipOnTrial, 0, 0, 5, 1);
-    server.push(802202, lost);
+    server.push(Message::ownStateChanged, vipOnTrial, 1, 0, 5, 60);
+    server.push(Message::ownStateChanged, vipOnTrial, 0, 0, 5, 1);
+    server.push(Message::cartNewsCame, lost);
     SendEvent(EventControl::cartRobbed, std::string("阿照"), false);
     Asked::ask({.text = "云浅雪 邀请你组队", .seconds = 600});
   }

@@ -1,5 +1,6 @@
 #include "equip/BodyEquipControl.h"
 #include "item/Owner.h"
+#include "net/Message.h"
 
 using namespace EventControl;
 using namespace ItemDataManager;
@@ -38,7 +39,7 @@ TEST_F(Owner, requestToWearAnItemIsAnsweredAlsoWhenItFails) {
   SendEvent(s_addequip, ItemAt(*getVobyseq(20002)));  // another class's
   EXPECT_TRUE(until([&] { return answers == 3; }));
   EXPECT_EQ(ErrAlert::lastStr, "-1329");
-  realm->on(100252, [](Guest&, SimpleMsg&) {});
+  realm->on(Message::putOn, [](Guest&, SimpleMsg&) {});
   SendEvent(s_addequip, ItemAt(*getVobyseq(20002)));
   expectWarning("连接错误");
   realm->closeAll();

@@ -4,6 +4,7 @@
 
 #include "data/table/Tables.h"
 #include "item/Owner.h"
+#include "net/Message.h"
 #include "quest/Achievements.h"
 #include "quest/Ways.h"
 #include "support/Screen.h"
@@ -53,7 +54,7 @@ TEST_F(AchievementsAndMedals, lastGroupsCountACompleteRingAndAConqueredCity) {
   for (int group = 10001; group <= 10009; ++group) taken.set(std::to_string(group) + ".0", true);
   role().set("achieved", Value::object({{"points", 0}, {"deeds", Value::object()}, {"taken", taken}}));
   std::map<std::pair<int, int>, int> counts;
-  ConnectionManager::gate().listen(800905, on([&](SimpleMsg& m) {
+  ConnectionManager::gate().listen(Message::achievementChanged, on([&](SimpleMsg& m) {
                                      const int group = m.readInt(), row = m.readInt();
                                      counts[{group, row}] = m.readInt();
                                    }));

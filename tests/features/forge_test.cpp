@@ -10,6 +10,7 @@
 #include "layout/zb_qianghUI.h"
 #include "layout/zb_zhulingUI.h"
 #include "layout/zb_zhuzaoUI.h"
+#include "net/Message.h"
 #include "support/Screen.h"
 #include "tips/TipsButView.h"
 #include "ui/UIClipText.h"
@@ -327,7 +328,7 @@ TEST_F(ForgeWindow, bestSoulStoneOfAKindCannotBeRaised) {
   tap(*page.stone1);
   tap(*page.but_2);
   bool refused = false;
-  ask(100312, slot).quiet().orElse(on([&] { refused = true; }));
+  ask(Message::raiseSoulStone, slot).quiet().orElse(on([&] { refused = true; }));
   EXPECT_TRUE(until([&] { return refused; }));
   EXPECT_EQ(getVobyseq(slot)->cid, std::to_string(best));
 }

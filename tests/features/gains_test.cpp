@@ -8,6 +8,7 @@
 #include "layout/dengjiUI.h"
 #include "layout/jingyanhuodeUI.h"
 #include "layout/zhanliupUI.h"
+#include "net/Message.h"
 #include "quest/TaskDataManager.h"
 #include "support/Screen.h"
 #include "world/actor/User.h"
@@ -21,7 +22,7 @@ struct Gains : Screen, Bag {
     return view ? view->value->text() + (view->gain->alpha() > 0 ? view->gain->text() : "") : "";
   }
   void becomes(int power) {
-    SimpleCmd message(800907);
+    SimpleCmd message(Message::powerChanged);
     message.write(power);
     for (size_t i = 0; i < UserData::getInstance().data->fenZdl.size(); ++i) message.write(0);
     tell(message);

@@ -7,6 +7,7 @@
 #include "layout/GiveRMBUI.h"
 
 #include "item/Owner.h"
+#include "net/Message.h"
 #include "support/Screen.h"
 
 namespace {
@@ -40,7 +41,7 @@ TEST_F(FirstFinders, areNamedByEquipmentLevelAndWinAPrizeOnce) {
   ASSERT_TRUE(until([&] { return window.titleList->length() == 6; }));
   pass(500);
   int asked = 0;
-  realm->on(100241, [&](Guest& guest, SimpleMsg& m) {
+  realm->on(Message::playerDetails, [&](Guest& guest, SimpleMsg& m) {
     ++asked;
     guest.refuse(m, Refusal::longName);
   });

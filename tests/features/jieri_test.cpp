@@ -17,6 +17,7 @@
 #include "world/map/MapEffectControl.h"
 
 #include "item/Owner.h"
+#include "net/Message.h"
 #include "realm/Activities.h"
 #include "support/Screen.h"
 
@@ -182,7 +183,8 @@ TEST_F(Feast, buysNothingLaterAfterARefusedPurchase) {
   auto page = open<hefu_5UI>(10006);
   ASSERT_TRUE(until([&] { return page->list_libao->length() == 6; }));
   int refused = 0, looked = 0;
-  ConnectionManager::gate().listen(501802, on([&](SimpleMsg& m) { ++(m.ok() ? looked : refused); }));
+  ConnectionManager::gate().listen(Message::rewardStates + Message::reply,
+                                   on([&](SimpleMsg& m) { ++(m.ok() ? looked : refused); }));
   realm->trouble.set("refuse", int(Refusal::notDone));
   tap(*dynamic_cast<hefu_5List_libaoUI*>(page->list_libao->getCell(0))->buy);
   EXPECT_TRUE(until([&] { return refused; }));

@@ -1,6 +1,7 @@
 #include "base/Type.h"
 #include "data/table/Definitions.h"
 #include "format/Json.h"
+#include "net/Message.h"
 #include "support/InGame.h"
 #include "support/Running.h"
 #include "support/Screen.h"
@@ -21,7 +22,7 @@ TEST_F(PeaksRenown, scriptsCanReadTheLevelAndTheProgress) {
   }
 
   controls = Feature::enter();
-  realm->on(100953, [](Guest& guest, SimpleMsg& m) { guest.reply(m, 1, 1003, -1); });
+  realm->on(Message::peakJobs, [](Guest& guest, SimpleMsg& m) { guest.reply(m, 1, 1003, -1); });
   int done = 0;
   EventControl::bus.pushMeagss("GuoZhan_UpDateShengWangData",
                                on([&](const Values& told) { done = told[0][0]["value"].i(); }));

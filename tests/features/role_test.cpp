@@ -6,6 +6,7 @@
 #include "game/ErrAlert.h"
 #include "game/MessageAlert.h"
 #include "net/LocalValueUtil.h"
+#include "net/Message.h"
 #include "support/InGame.h"
 #include "support/Screen.h"
 
@@ -199,7 +200,7 @@ TEST_F(RoleScreen, keepsCharactersPlayableWhenADeletionIsUnanswered) {
   signIn({"甲", "乙"});
   tap(*choice.view2);
   expectWarning("连接错误");
-  realm->on(100003, [this](Guest&, SimpleMsg&) { realm->closeAll(); });
+  realm->on(Message::deleteCharacter, [this](Guest&, SimpleMsg&) { realm->closeAll(); });
   tap(*choice.btn_dele);
   answer(), answer();
   tap(*choice.btn_confimdele);

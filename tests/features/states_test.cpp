@@ -1,6 +1,7 @@
 #include "format/Json.h"
 #include "game/UserData.h"
 #include "item/CoolManager.h"
+#include "net/Message.h"
 #include "support/InGame.h"
 #include "support/Running.h"
 #include "support/Screen.h"
@@ -42,7 +43,7 @@ TEST_F(CharacterStates, showTheRemainingAmountFromTheServer) {
   constexpr int store = 201;
   Definitions::addAll(*readJson(R"({"201": {"des": "血池还有 {100}"}})"), "state");
   int left = 5000;
-  realm->on(100352, [&](Guest& guest, SimpleMsg& m) {
+  realm->on(Message::stateLeft, [&](Guest& guest, SimpleMsg& m) {
     const int state = m.readInt();
     guest.reply(m, state, std::exchange(left, 400));
   });

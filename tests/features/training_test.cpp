@@ -4,6 +4,7 @@
 #include "game/UserData.h"
 #include "layout/chongzhitishiUI.h"
 #include "layout/lianzhi_2UI.h"
+#include "net/Message.h"
 #include "realm/Character.h"
 #include "support/InGame.h"
 #include "support/Running.h"
@@ -16,7 +17,7 @@ namespace {
 struct Training : Screen, InGame, Running {
   Training() {
     own().lvl = 30;
-    realm->on(102612, [](Guest& guest, SimpleMsg& m) { guest.reply(m, 1, "<b>", 88); });
+    realm->on(Message::trainingRecords, [](Guest& guest, SimpleMsg& m) { guest.reply(m, 1, "<b>", 88); });
     controls = Feature::enter();
     me().earn("yb", 1000);
     until([] { return !Awards::getAwardData(1012).empty(); });

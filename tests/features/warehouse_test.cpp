@@ -2,6 +2,7 @@
 #include "item/Owner.h"
 #include "layout/npc_cangkuUI.h"
 #include "layout/tipsUI.h"
+#include "net/Message.h"
 #include "support/Screen.h"
 #include "tips/TipUIManager.h"
 #include "tips/TipsButView.h"
@@ -83,11 +84,11 @@ TEST_F(Warehouse, sendsEachItemOnlyOnceOnASlowConnection) {
   pass(500);
   window.but_fr->setSelected(true);
   int asked = 0, sorted = 0;
-  realm->on(100318, [&](Guest& guest, SimpleMsg& m) {
+  realm->on(Message::storeItem, [&](Guest& guest, SimpleMsg& m) {
     ++asked;
     guest.refuse(m, Refusal::bagFull);
   });
-  realm->on(100302, [&](Guest&, SimpleMsg&) { ++sorted; });
+  realm->on(Message::sortItems, [&](Guest&, SimpleMsg&) { ++sorted; });
   for (int taps = 2; taps > 0; --taps) tap(*window.bag->getCell(1));
   tap(*window.but_zl2);
   EXPECT_TRUE(window.bag->getCell(1)->disabled());

@@ -3,6 +3,7 @@
 #include "data/table/Definitions.h"
 #include "format/Json.h"
 #include "item/ItemDataManager.h"
+#include "net/Message.h"
 #include "support/Running.h"
 #include "support/support.h"
 
@@ -58,19 +59,19 @@ struct Carrier : Running {
       to.write(value);
   }
   static void list(int where, int cells, const std::vector<Lies>& all) {
-    SimpleCmd message(500301);
+    SimpleCmd message(Message::items + Message::reply);
     message.write(where).write(cells).write(int(all.size()));
     for (const Lies& it : all) write(message, it);
     tell(message);
   }
   static void add(const Lies& it, int reason = 0) {
-    SimpleCmd message(800121);
+    SimpleCmd message(Message::itemsCame);
     message.write(1).write(reason);
     write(message, it);
     tell(message.write(it.count));
   }
   static void remove(int seq, int count = 1) {
-    tell(SimpleCmd(800122).write(1).write(seq).write(count).write(0));
+    tell(SimpleCmd(Message::itemsWent).write(1).write(seq).write(count).write(0));
   }
 };
 

@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "data/table/SceneConst.h"
+#include "net/Message.h"
 #include "support/InGame.h"
 #include "support/support.h"
 
@@ -21,7 +22,7 @@ struct Reconnect : InGame {
                              net->clearSelectRole();
                              net->connect("127.0.0.1", realm->port(Realm::login));
                            }));
-    net->gate().listen(500004, on([this](SimpleMsg& m) {
+    net->gate().listen(Message::entered, on([this](SimpleMsg& m) {
                          net->gate().roleId = m.readInt64();
                          const SceneLineVO* scene = SceneLine::getInstance().get(SceneConst::firstTown);
                          net->gate().mConnect(scene->host, scene->port);
@@ -49,7 +50,7 @@ TEST_F(Reconnect, findsTheLineAgainAfterARestartOfTheServer) {
   for (int i = 0; i < 3; ++i) expectWarning("连接错误");  // the gate, and two attempts on the login server
   for (int64_t end = Clock::now() + 3500; Clock::now() < end; Clock::advance(10)) Loop::step();
   ASSERT_TRUE(realm->start());
-  realm->on(100014, [&](Guest& guest, SimpleMsg& m) {
+  realm->on(Message::enterLine, [&](Guest& guest, SimpleMsg& m) {
     line = m.readInt();
     guest.reply(m);
   });

@@ -6,6 +6,7 @@
 #include "game/Feature.h"
 #include "game/GMControl.h"
 #include "game/ScenceLoading.h"
+#include "net/Message.h"
 #include "world/actor/ThingUtil.h"
 #include "world/map/SceneMood.h"
 
@@ -29,7 +30,7 @@ TEST_F(Scene, onlyTheLastOfTwoQuickChangesIsLoaded) {
 
 TEST_F(Scene, anotherLineIsEnteredWhereTheSceneHasLines) {
   std::vector<int> lines;
-  realm->on(100016, [&](Guest&, SimpleMsg& m) { lines.push_back(m.readInt()); });
+  realm->on(Message::changeLine, [&](Guest&, SimpleMsg& m) { lines.push_back(m.readInt()); });
   start();
   entered.clear();
   view->sceneChange(10100, 2);
