@@ -1,7 +1,6 @@
 // The furnace: oil becomes points, and points become the next star of a lamp.
 #include <algorithm>
 
-#include "data/table/EqConst.h"
 #include "data/table/Tables.h"
 #include "item/Goals.h"
 #include "net/Change.h"
@@ -18,23 +17,6 @@ void pour(Guest& guest, Character& me, int place, int more) {
 }
 
 }  // namespace
-
-int Character::lampStage(const Value& role) {
-  constexpr int stage = 10;
-  std::map<int, int> levels;
-  for (const Value& item : role["items"])
-    if (int part = item["seq"].i() - SequenceUtil::sBody; EqConst::isLamp(part))
-      levels[part] = Definitions::getItem(item["cid"]).row["equip_lvl"].i();
-  int lowest = levels.size() < 4 ? 0 : levels.begin()->second;
-  for (auto [part, level] : levels) lowest = std::min(lowest, level);
-  return lowest / stage * stage;
-}
-int Character::lampOf(const Value& role) {
-  int seq = SequenceUtil::getBodySeq(EqConst::HUNZHU);
-  for (const Value& item : role["items"])
-    if (item["seq"].i() == seq) return item["cid"].i();
-  return 0;
-}
 
 const Rules lampRules([](Realm& realm, const Ref<Crowd>&) {
   realm.effect("lamp", [&realm](Guest& guest, const Value& value, int count) {  // [part, points]
