@@ -13,7 +13,7 @@ if [ ${#names[@]} = 0 ]; then
     [ "$name" = seeds_test ] || names+=("$name")
   done
 fi
-build build-fuzz -DFUZZ=ON -- "${names[@]/#/fuzz_}"
+build build-fuzz "${names[@]/#/fuzz_}"
 
 status=0
 mkdir -p build-fuzz/crashes
