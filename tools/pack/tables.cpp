@@ -3,6 +3,7 @@
 #include <map>
 
 #include "Command.h"
+#include "Faults.h"
 #include "Rules.h"
 #include "TownMap.h"
 #include "base/Pattern.h"
@@ -33,6 +34,17 @@ class Said {
     if (earlier->second.second != wording)
       throw Failure{file + ": " + key + " says something else in " + earlier->second.first};
     return false;
+  }
+  // The file that defines what is at a key, or the list around it. Where a rule has put it, the second is
+  // true, and the first is a file that defines other parts of the row.
+  std::pair<std::string, bool> origin(const std::string& key) const {
+    for (size_t end = key.size(); end != key.npos; end = key.rfind('.', end - 1)) {
+      const std::string around = key.substr(0, end), inside = around + ".";
+      if (auto found = said_.find(around); found != said_.end()) return {found->second.first, false};
+      if (auto next = said_.lower_bound(inside); next != said_.end() && next->first.starts_with(inside))
+        return {next->second.first, true};
+    }
+    return {"", true};
   }
 
  private:
@@ -89,17 +101,35 @@ void join(Value& whole, const Value& part, const std::string& path, const std::s
   }
 }
 
+// Tells of each fault once for each file, and of what rules have copied only if it is written nowhere.
+void refuse(const std::map<std::string, std::vector<std::string>>& faults, const Said& said) {
+  std::string all;
+  for (auto& [fault, fields] : faults) {
+    std::map<std::string, std::string> written, copied;
+    for (const std::string& field : fields) {
+      auto [file, byRule] = said.origin(field);
+      (byRule ? copied : written).try_emplace(file, field);
+    }
+    for (auto& [file, field] : written.empty() ? copied : written)
+      all += (all.empty() ? "" : "\n") + file + ": " + field + ": " + fault;
+  }
+  if (!all.empty()) throw Failure{all};
+}
+
 const Command tables("tables", "WORDS TARGET FILE ...",
                      "writes the table pack: {\"table\": {\"id\": record}} from all files, and the grids of "
-                     "maps; WORDS are those of the "
-                     "word filter",
+                     "maps; WORDS are those of the word filter. With lists of the app's files (.stamp), it "
+                     "refuses tables that name what the app does not have",
                      [](const Arguments& a) {
                        Value grids = Value::object();
                        Value pack = Value::object({{"chatmg", wordTree(linesOf(a[0]))}, {"mmp", grids}});
                        Said said;
+                       std::string made;
                        for (size_t i = 2; i < a.size(); ++i) {
                          std::filesystem::path file = a[i];
-                         if (file.extension() == ".txt") {
+                         if (file.extension() == ".stamp") {
+                           made += readText(file);
+                         } else if (file.extension() == ".txt") {
                            TownMap map = readMap(file);
                            grids.set("s" + map.name + ".mmp", walkGrid(map));
                            grids.set("s" + map.name + ".cover", true);
@@ -112,6 +142,7 @@ const Command tables("tables", "WORDS TARGET FILE ...",
                        } catch (std::invalid_argument& fault) {
                          throw Failure{fault.what()};
                        }
+                       if (!made.empty()) refuse(faultsOf(pack, split(made, "\n")), said);
                        writeFile(a[1], ReadObj::writeOBJ(pack));
                      });
 
