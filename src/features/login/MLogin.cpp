@@ -160,6 +160,7 @@ void MLogin::getOpenSeverInfo() {
 
 void MLogin::showSignIn() {
   busy(false);
+  gonggao_->close();  // the notices would lie over the fields
   denglu1->setVisible(!isPhone_);
   denglu2->setVisible(false);
   btn_quickLogin->setVisible(isPhone_);
