@@ -8,7 +8,6 @@
 #include "data/time/ServerClock.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
-#include "game/ItemUtil.h"
 #include "game/MoneyUtil.h"
 #include "game/RedDot.h"
 #include "game/TaskUtil.h"
@@ -238,7 +237,7 @@ bool Hero::canRise() {
 bool Hero::grownUp() { return heroData.level >= levels(heroData.pinj); }
 bool Hero::isMet(int grade) {
   int level = rowOf(grade)["level"].i();
-  return level > 0 && ItemUtil::CanuseLvl(level, own().lvl, own().trangeLvl);
+  return level > 0 && own().reached(level);
 }
 
 // For scripts.

@@ -5,7 +5,6 @@
 #include "data/table/Tables.h"
 #include "data/table/idsOf.h"
 #include "game/GlobalVar.h"
-#include "game/ItemUtil.h"
 #include "game/TaskUtil.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
@@ -61,7 +60,7 @@ int ZhenBao::carriedFor(const EquipVO& worn) {
   int worth = 0;
   for (size_t kind = 0; kind < step["item_id"].size(); ++kind) {
     int item = step["item_id"][kind].i(), most = step["item_count"][kind].i();
-    if (!ItemUtil::CanuseLvl(step["item_lvl"][kind].i(), own().lvl, own().trangeLvl)) continue;
+    if (!own().reached(step["item_lvl"][kind].i())) continue;
     int some = ItemDataManager::getItemCntByItemCid(item);
     if (most >= 0) some = std::clamp(most - fed[Value(worn.cid).i()].counts[int(kind)], 0, some);
     worth += some * scoreOf(item);

@@ -3,7 +3,6 @@
 
 #include "data/table/EqConst.h"
 #include "data/table/Tables.h"
-#include "game/ItemUtil.h"
 #include "net/Change.h"
 #include "net/Message.h"
 #include "realm/Crowd.h"
@@ -41,8 +40,7 @@ int tellGoals(Character& me, Guest& guest, SimpleMsg& m) {
   return 0;
 }
 bool isReached(const Character& me, const Value& goal) {
-  return ItemUtil::CanuseLvl(goal["level"].i(), me.data["lvl"].i(), me.data["rebirth"].i()) &&
-         me.serverDay() >= goal["is_kaifu"].i();
+  return me.reached(goal["level"].i()) && me.serverDay() >= goal["is_kaifu"].i();
 }
 int takeGoal(Character& me, Guest& guest, SimpleMsg& m) {
   const Value& goals = Definitions::getGoldData();

@@ -5,7 +5,6 @@
 #include "base/Text.h"
 #include "data/table/Tables.h"
 #include "data/time/DateUtil.h"
-#include "game/ItemUtil.h"
 #include "net/Change.h"
 #include "net/Message.h"
 #include "realm/Crowd.h"
@@ -30,9 +29,7 @@ Activity activityOf(int id) {
 bool hasReached(Character& me, const Value& settings, int row) {
   constexpr int minute = 60;
   for (const char* list : {"level", "awardlvl"})
-    if (settings.has(list) &&
-        !ItemUtil::CanuseLvl(settings[list][row].i(), me.data["lvl"].i(), me.data["rebirth"].i()))
-      return false;
+    if (settings.has(list) && !me.reached(settings[list][row].i())) return false;
   if (settings.has("online") && me.online() < settings["online"][row].i() * minute) return false;
   return !settings.has("everyday") || me.rechargedToday() >= settings["everyday"][row].i();
 }

@@ -5,7 +5,6 @@
 #include "data/table/SkillConst.h"
 #include "data/table/Tables.h"
 #include "data/table/idsOf.h"
-#include "game/ItemUtil.h"
 #include "realm/Character.h"
 #include "realm/Realm.h"
 #include "realm/Refusal.h"
@@ -45,7 +44,7 @@ int Character::spared(const Value& role) {
 int Character::putRing(int piece, int seq) {
   const ItemRow& row = Definitions::getItem(piece);
   int ring = (row.part - firstPart) / pieces + 1, place = sTejie + row.part - firstPart + 1;
-  if (!ItemUtil::CanuseLvl(row.lvl, data["lvl"].i(), data["rebirth"].i())) return Refusal::lowLevel;
+  if (!reached(row.lvl)) return Refusal::lowLevel;
   if (!at(place).none()) return Refusal::owned;
   if (ring > 1 && piecesOf(data, ring - 1) < pieces) return Refusal::ringsFirst;
   if (seq) {

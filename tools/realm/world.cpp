@@ -6,7 +6,6 @@
 #include "base/Log.h"
 #include "base/Loop.h"
 #include "data/table/Tables.h"
-#include "game/ItemUtil.h"
 #include "net/Change.h"
 #include "net/Message.h"
 #include "realm/Crowd.h"
@@ -68,7 +67,7 @@ int mayBeIn(Crowd& crowd, const Character& me, Guest& guest, int scene) {
   const SceneRow& to = Definitions::getScene(scene);
   if (!to) return Refusal::noSuchScene;
   if (Character::isDead(me.data)) return Refusal::dead;
-  if (!ItemUtil::CanuseLvl(to.lvl, me.data["lvl"].i(), me.data["rebirth"].i())) return Refusal::lowLevel;
+  if (!me.reached(to.lvl)) return Refusal::lowLevel;
   if (scene != me.data["scene"].i())
     for (auto& bar : crowd.bars)
       if (int code = bar(guest, scene)) return code;

@@ -2,7 +2,6 @@
 
 #include "data/table/Tables.h"
 #include "game/Feature.h"
-#include "game/ItemUtil.h"
 #include "game/RedDot.h"
 #include "game/TaskUtil.h"
 #include "game/UserData.h"
@@ -66,10 +65,8 @@ int SoulStones::next(const GemVO& stone) {
   const int better = idOf(stone) + 1;  // after the last grade another kind begins
   return better % grades && !row(better).none() ? better : 0;
 }
-int SoulStones::requirement(int stone) { return row(stone)["level"].i(); }
-bool SoulStones::mayUse(int stone) {
-  return ItemUtil::CanuseLvl(requirement(stone), own().lvl, own().trangeLvl);
-}
+Level SoulStones::requirement(int stone) { return row(stone)["level"].i(); }
+bool SoulStones::mayUse(int stone) { return own().reached(requirement(stone)); }
 
 bool SoulStones::suffices(const GemVO& stone, bool whole) {
   int better = next(stone), grade = better % grades, ratio = row(better)["sub_num"].i();

@@ -2,7 +2,6 @@
 
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
-#include "game/ItemUtil.h"
 #include "game/JionPanel.h"
 #include "game/RedDot.h"
 #include "game/UserData.h"
@@ -72,8 +71,7 @@ std::vector<Entry> welfare() {
   for (size_t i = 0; i < ids.size(); ++i) {
     const int id = ids[i].i(), level = list["level"][i].i();
     const Page* page = Feature::page("fuli", id);
-    if (page && (!page->open || page->open()) && level &&
-        ItemUtil::CanuseLvl(level, own().lvl, own().trangeLvl))
+    if (page && (!page->open || page->open()) && level && own().reached(level))
       all.push_back({id, list["open"][i].s(), id});
   }
   return all;

@@ -1,7 +1,6 @@
 // What the welfare hall gives: for coming, for recharging, and the investment that comes back.
 #include "realm/Realm.h"
 #include "data/time/DateUtil.h"
-#include "game/ItemUtil.h"
 #include "realm/Activities.h"
 
 namespace {
@@ -51,8 +50,7 @@ std::vector<int> rebateDays(Character& me, const Value& settings) {
 
 // An investment pays back in ingots: a part at once, the others by level.
 bool paysBack(Character& me, const Value& settings, int row) {
-  return !row ||
-         ItemUtil::CanuseLvl(settings["awardlvl"][row - 1].i(), me.data["lvl"].i(), me.data["rebirth"].i());
+  return !row || me.reached(settings["awardlvl"][row - 1].i());
 }
 Value partsOf(Character&, const Value& settings) {
   constexpr int ingots = 1;

@@ -3,6 +3,7 @@
 #include "data/MoreUtil.h"
 #include "data/record/SkillVO.h"
 #include "data/table/ItemConst.h"
+#include "data/table/Level.h"
 #include "data/table/Soundconfig.h"
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
@@ -11,7 +12,6 @@
 #include "features/hero/HeroLevelPanel.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
-#include "game/ItemUtil.h"
 #include "game/JionPanel.h"
 #include "game/UserData.h"
 #include "item/Hero.h"
@@ -230,7 +230,7 @@ class HeroView : public yingxiongUI {
       lab_xia1->setText(
           marked(ErrorUtil::get("hero.full", ofClass(rowOf(heroData.pinj)["name"]).s()), Hero::grownUp()));
       zaixian->setText(
-          marked(ErrorUtil::get("hero.own", ItemUtil::levelText(row["level"].i())), Hero::isMet(chosen_)));
+          marked(ErrorUtil::get("hero.own", Level(row["level"].i()).text()), Hero::isMet(chosen_)));
     }
     if (!but_jh->visible()) note->setText(ErrorUtil::get("hero.notYet"));
   }

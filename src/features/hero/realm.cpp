@@ -7,7 +7,6 @@
 #include "data/table/SceneConst.h"
 #include "data/table/Tables.h"
 #include "data/time/DateUtil.h"
-#include "game/ItemUtil.h"
 #include "net/Change.h"
 #include "net/Message.h"
 #include "realm/Crowd.h"
@@ -240,7 +239,7 @@ int payGrade(Character& me, int wanted) {
   }
   if (wanted != now + 1 || hero["level"].i() < int(Definitions::getPetLVL(now).size()))
     return Refusal::notDone;
-  bool grown = ItemUtil::CanuseLvl(row["level"].i(), me.data["lvl"].i(), me.data["rebirth"].i());
+  bool grown = me.reached(row["level"].i());
   return grown ? 0 : int(Refusal::lowLevel);
 }
 int raiseGrade(Heroes& heroes, Character& me, Guest& guest, SimpleMsg& m) {

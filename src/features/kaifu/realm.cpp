@@ -2,7 +2,6 @@
 #include <algorithm>
 
 #include "data/table/SequenceUtil.h"
-#include "game/ItemUtil.h"
 #include "net/Message.h"
 #include "realm/Activities.h"
 #include "realm/Realm.h"
@@ -92,9 +91,8 @@ void races() {
                 return 0;
               }});
   };
-  race(level, [](Character& me, const Value& settings, int row) {
-    return ItemUtil::CanuseLvl(settings["OpenSv"][row].i(), me.data["lvl"].i(), me.data["rebirth"].i());
-  });
+  race(level,
+       [](Character& me, const Value& settings, int row) { return me.reached(settings["OpenSv"][row].i()); });
   race(strength, [](Character& me, const Value& settings, int row) {
     return Character::sumOfWorn(me.data, "reglvl") >= settings["OpenSv"][row].i();
   });

@@ -1,6 +1,6 @@
+#include "data/table/Level.h"
 #include "data/text/ErrorUtil.h"
 #include "game/Feature.h"
-#include "game/ItemUtil.h"
 #include "game/Request.h"
 #include "game/UserData.h"
 #include "hud/map/MapPicture.h"
@@ -63,7 +63,7 @@ class NpcCsView : public npc_chuansongUI {
       int scene = post["scene"][0].i();
       const SceneRow& to = Definitions::getScene(scene);
       if (!to || scene == own().sceneId) continue;
-      std::string from = ItemUtil::levelText(to.lvl);
+      std::string from = Level(to.lvl).text();
       std::string price = post["copper"].b() ? " " + ErrorUtil::get("npctalk.gold", post["copper"]) : "";
       rows.push(Value::object({{"post", id}, {"scene", scene}, {"go", to.name}, {"cost", from + price}}));
     }

@@ -4,7 +4,6 @@
 
 #include "data/table/Tables.h"
 #include "data/table/VipRank.h"
-#include "game/ItemUtil.h"
 #include "net/Change.h"
 #include "net/Message.h"
 #include "realm/Realm.h"
@@ -61,8 +60,7 @@ const Rules orbRules([](Realm& realm, const Ref<Crowd>&) {
     if (SequenceUtil::GetType(seq) != Character::bag || row.type != orbs || times < 1 || times > 2)
       return guest.refuse(m, Refusal::gone);
     if (held < holds(orb)) return guest.refuse(m, Refusal::notDone);
-    if (!ItemUtil::CanuseLvl(row.lvl, me.data["lvl"].i(), me.data["rebirth"].i()))
-      return guest.refuse(m, Refusal::lowLevel);
+    if (!me.reached(row.lvl)) return guest.refuse(m, Refusal::lowLevel);
     if (me.usedToday(cid) >= aDay) return guest.refuse(m, Refusal::spentToday);
     if (times > 1 && Definitions::getVipRank(me.vip())["jingyanyu_double"].i() <= 0)
       return guest.refuse(m, Refusal::lacksRank);
