@@ -64,7 +64,7 @@ int enter(Crowd& crowd, Character& me, Guest& guest, SimpleMsg& m) {
   int floor = m.readInt();
   if (me.data.has("room")) return Refusal::inside;
   if (floor != me.data["tower"].i() + 1 || floorOf(floor).none()) return Refusal::notDone;
-  if (me.data["lvl"].i() < Definitions::getScene(skyTower).lvl) return Refusal::lowLevel;
+  if (!me.reached(Definitions::getScene(skyTower).lvl)) return Refusal::lowLevel;
   begins(me, floor);
   guest.reply(m);
   crowd.rooms.open({&guest}, planOf(floor));
