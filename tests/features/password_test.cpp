@@ -55,7 +55,8 @@ TEST_F(Password, isSetOnlyWhenBothEntriesAgree) {
     EXPECT_EQ(told(), c.told);
   }
   EXPECT_TRUE(window->isPopup());
-  window->lab_mima2->setText("abcd");
+  window->lab_mima2->focus();
+  window->lab_mima2->type("密abcd");  // an input method is still on
   tap(*window->set_qd);
   EXPECT_FALSE(window->isPopup());
   EXPECT_EQ(told(), "二级密码设置成功");
