@@ -64,7 +64,7 @@ Value allTables() {
 
 TEST(Maps, arePaintedFromTheirCells) {
   writeFile(content + "art/world.svg", bytesOf(R"(<svg xmlns="http://www.w3.org/2000/svg">
-    <g id="hut" transform='translate(500 0)'><rect width="60" height="100" fill="none"/>
+    <g id="hut" transform='translate(500,0)'><rect width="60" height="100" fill="none"/>
       <g transform='translate(30 100)'><rect x="-30" y="-100" width="60" height="100"/>
         <rect x="-12" y="-80" width="24" height="24" class="lamp"/></g></g></svg>)"));
   writeFile(content + "art/town.svg", bytesOf(R"(<svg xmlns="http://www.w3.org/2000/svg">

@@ -9,6 +9,7 @@
 
 #include "Art.h"
 #include "Command.h"
+#include "base/Pattern.h"
 #include "base/Text.h"
 #include "format/XmlNode.h"
 
@@ -18,10 +19,10 @@ constexpr double fine = .5;    // pixels of a mask in a unit of the drawings
 constexpr auto families = {"world", "town", "land", "rooms"};
 
 std::pair<double, double> moved(const XmlNode& node) {
-  std::string move = replaceAll(node.attribute("transform"), "translate(", "");
-  auto numbers = split(std::string_view(move).substr(0, move.find(')')), " ");
-  if (numbers.size() != 2) return {};
-  return {toNumber(numbers[0]), toNumber(numbers[1])};
+  static const Pattern move(R"(^translate\(([^ ,)]+)[ ,]+([^ ,)]+)\))");  // Inkscape writes a comma
+  const auto found = move.find(node.attribute("transform"));
+  if (found.empty()) return {};
+  return {toNumber(found[1]), toNumber(found[2])};
 }
 }  // namespace
 
