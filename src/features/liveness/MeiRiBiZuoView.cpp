@@ -145,7 +145,10 @@ class LivenessView : public meiribizuo_huoyueUI {
     row->go->clickHandler = on([record] { follow(record["activity"]); });
     row->about->clickHandler = on([record] {
       UIopenManager::Open(
-          {.type = description, .action = MenuParams::OPEN, .tag = record, .isCloseOther = false});
+          {.type = description,
+           .action = MenuParams::OPEN,
+           .tag = Value::object({{"lab_cj", record["lab_cj"]}, {"activity", record["activity"]}}),
+           .isCloseOther = false});
     });
   }
 };
