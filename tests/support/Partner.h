@@ -27,6 +27,7 @@ struct Partner {
     _exit(1);
   }
   ~Partner() {
+    if (pid < 0) return;  // there was none, and kill() would end everything
     kill(pid, SIGKILL);
     waitpid(pid, nullptr, 0);
   }
