@@ -63,7 +63,7 @@ void ZRnet::connect(const std::string& host, int port) {
 }
 
 void ZRnet::attempt() {
-  Loop::timer.clearTimer(on<&ZRnet::attempt>(this));
+  retries_ = false;
   if (connetCount_ >= mostAttempts) return giveUp();  // nobody answered the last one either
   ++connetCount_;
   expect(nextAttempt);
@@ -78,10 +78,11 @@ void ZRnet::giveUp() {
   SendEvent(EventControl::restGame);
 }
 
-bool ZRnet::retries() const {
-  return Loop::timer.armed(Handler<>(on<&ZRnet::attempt>(const_cast<ZRnet*>(this))).id());
+void ZRnet::retry() {
+  if (retries_) attempt();  // else connect() was called meanwhile
 }
-bool ZRnet::tries() const { return retries() || Clock::now() < until_; }
+
+bool ZRnet::tries() const { return retries_ || Clock::now() < until_; }
 void ZRnet::expect(int milliseconds) { until_ = Clock::now() + milliseconds; }
 
 void ZRnet::loginSilent() {
@@ -100,7 +101,8 @@ void ZRnet::loginBroke() {
   Loop::timer.clearTimer(on<&ZRnet::loginSilent>(this));
   if (connetCount_ >= mostAttempts) return giveUp();
   Log::log("登录错误 重连", connetCount_);
-  Loop::timer.doOnce(nextAttempt, on<&ZRnet::attempt>(this));
+  retries_ = true;
+  Loop::timer.doOnce(nextAttempt, on<&ZRnet::retry>(this));
   events.SendEvent(ConnectEvent::CONNECTION_ERROR, 0);
 }
 
@@ -372,6 +374,5 @@ void ZRnet::closeAll() {
 
 void ZRnet::dispose() {
   closeAll();
-  Loop::timer.clearTimer(on<&ZRnet::attempt>(this));
   silence();
 }
