@@ -19,12 +19,8 @@ void EventVo::app(const EventArguments& arguments) {
   // By index: a listener may add another, which is then called, too.
   for (size_t i = 0; i < fun_.size(); ++i) {
     Ref<EventListener> listener = fun_[i];
-    if (!listener->alive()) continue;
-    try {
-      if (!listener->call(arguments)) Log::warn("event with other arguments than its listener takes", name);
-    } catch (const std::exception& error) {
-      Log::warn("listener failed", name, error.what());
-    }
+    if (listener->alive() && !listener->call(arguments))
+      Log::warn("event with other arguments than its listener takes", name);
   }
   if (--depth_ == 0) std::erase_if(fun_, [](auto& listener) { return !listener->alive(); });
 }

@@ -1,6 +1,7 @@
 #pragma once
 #include <tuple>
 #include <type_traits>
+#include <typeinfo>
 
 #include "base/Ref.h"
 
@@ -11,7 +12,8 @@
 //   timer.doOnce(500, on<&RenameView::show>(this, 7));        // bound arguments come before the caller's
 //   list->selectHandler = on(this, [this](int row) { ... });  // a closure has an identity of its own
 //
-// A handler goes quiet when its owner is gone, and may take fewer arguments than its caller passes.
+// A handler goes quiet when its owner is gone, and may take fewer arguments than its caller passes. An
+// exception ends only the handler that threw it: it is logged, and the caller goes on.
 
 // Tells whether two handlers are the same.
 struct HandlerId {
@@ -29,9 +31,9 @@ struct std::hash<HandlerId> {
 
 namespace handler {
 
-// One address for each function or method.
+// Its type_info stands for a function or method: one address for each, which also knows the name.
 template <auto Code>
-inline constexpr char address = 0;
+struct Named {};
 
 template <size_t Count, class F, class Args, size_t... I>
 constexpr bool takesFirst(std::index_sequence<I...>) {
@@ -61,6 +63,9 @@ namespace handler {
 
 // Heap part of closures and bound arguments.
 struct Box : Counted {};
+
+// Logs the exception that is being handled, and what threw it: the closure, or without one the code of an id.
+void failed(const Box* closure, const void* code);
 
 template <class F>
 struct Closure final : Box {
@@ -111,7 +116,7 @@ class Handler {
   template <auto Method, class T>
   Handler(handler::MethodBinding<Method, T> binding)
       : owner_(binding.self),
-        id_{binding.self, &handler::address<Method>},
+        id_{binding.self, &typeid(handler::Named<Method>)},
         call_([](void* self, Tuple& args) {
           handler::callWithFirst<sizeof...(Args)>(handler::MethodCall<Method, T>{static_cast<T*>(self)},
                                                   args);
@@ -132,11 +137,16 @@ class Handler {
   explicit operator bool() const { return call_ && (!owner_.set() || owner_.alive()); }
 
   // Does nothing when not set or when the owner is gone.
-  void operator()(Args... args) const {
+  void operator()(Args... args) const noexcept {
     if (!*this) return;
-    Ref<handler::Box> keep = box_;  // the call may replace this very handler
+    const Ref<handler::Box> keep = box_;  // the call may replace this very handler
+    const void* const code = id_.code;
     Tuple all(std::forward<Args>(args)...);
-    call_(target_ ? target_ : const_cast<void*>(id_.object), all);
+    try {
+      call_(target_ ? target_ : const_cast<void*>(id_.object), all);
+    } catch (...) {
+      handler::failed(keep, code);
+    }
   }
 
   const HandlerId& id() const { return id_; }
@@ -163,7 +173,7 @@ template <auto Method, std::derived_from<Counted> T, class First, class... Bound
 auto on(T* self, First first, Bound... bound) {
   using Call = handler::BoundCall<handler::MethodCall<Method, T>, First, Bound...>;
   return handler::ClosureBinding<Call>{
-      self, {self, &handler::address<Method>}, Call{{self}, {std::move(first), std::move(bound)...}}};
+      self, {self, &typeid(handler::Named<Method>)}, Call{{self}, {std::move(first), std::move(bound)...}}};
 }
 
 // A closure that ends with its owner.
@@ -176,7 +186,7 @@ handler::ClosureBinding<F> on(const Counted* owner, F function) {
 template <auto Function>
 auto on() {
   return handler::ClosureBinding<decltype(Function)>{
-      nullptr, {&handler::address<Function>, &handler::address<Function>}, Function};
+      nullptr, {&typeid(handler::Named<Function>), &typeid(handler::Named<Function>)}, Function};
 }
 template <class F>
 requires(!std::is_pointer_v<F>) handler::ClosureBinding<F> on(F function) {

@@ -1,6 +1,5 @@
 #include "channel/TDUtil.h"
 
-#include <exception>
 #include <map>
 
 #include "base/Log.h"
@@ -16,12 +15,7 @@ std::string account;                          // "" before the login
 std::map<std::string, TDUtil::Charge> asked;  // by order
 
 void tell(const std::string& service, const std::string& what, const Value& details = Value::list()) {
-  if (!started) return;
-  try {
-    TDUtil::receiver(service, what, details);
-  } catch (const std::exception& error) {
-    Log::log("statistics failed", service, what, error.what());
-  }
+  if (started) TDUtil::receiver(service, what, details);
 }
 
 const Value& setting(const char* name) { return MobileConfig::config()[name]; }

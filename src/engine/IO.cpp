@@ -306,11 +306,7 @@ void IO::call(AssetLoader& loader, std::vector<Callback>& callbacks) {
   while (!callbacks.empty()) {
     Callback callback = std::move(callbacks.front());
     callbacks.erase(callbacks.begin());
-    try {
-      callback(loader);
-    } catch (const std::exception& error) {
-      Log::warn("callback failed", loader.key, error.what());
-    }
+    callback(loader);
   }
 }
 

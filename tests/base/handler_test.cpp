@@ -10,6 +10,7 @@ struct Door : Counted {
   }
   ~Door() override { ++freed; }
   void open() { ++opened; }
+  void jam() { throw std::runtime_error("rusty"); }
   void paint(int colour, std::string) { last = colour; }
   void leave(Ref<Door>* own) {
     *own = nullptr;
@@ -51,6 +52,19 @@ TEST(Handler, doesNothingOnceItsOwnerIsGone) {
   EXPECT_EQ(calls, 1);
   EXPECT_FALSE(closure);
   EXPECT_FALSE(method);
+}
+
+// Otherwise nobody could tell from a player's log which code is broken.
+TEST(Handler, thatThrowsIsNamedInTheLogAndItsCallerGoesOn) {
+  auto door = make<Door>();
+  const std::pair<Handler<>, const char*> cases[] = {
+      {on<&Door::jam>(door.get()), "Door::jam"},
+      {on([] { throw 7; }), "thatThrowsIsNamedInTheLog"},
+  };
+  for (const auto& [handler, name] : cases) {
+    expectWarning(name);
+    handler();
+  }
 }
 
 TEST(Handler, mayReplaceItselfWhileItRuns) {

@@ -1,7 +1,5 @@
 #include "ui/stage/RenderManager.h"
 
-#include <exception>
-
 #include "base/Log.h"
 #include "base/Loop.h"
 
@@ -30,11 +28,7 @@ void RenderManager::renderAll() {
     }
     std::vector<HandlerId> now;
     now.swap(order_);
-    for (const HandlerId& method : now) try {
-        exeCallLater(method);
-      } catch (const std::exception& error) {
-        Log::error("in work put off to the end of the frame", error.what());
-      }
+    for (const HandlerId& method : now) exeCallLater(method);
   }
 }
 
