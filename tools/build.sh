@@ -40,7 +40,8 @@ build() {
   mkdir -p "$folder"
   exec {lock}>"$folder/lock"
   flock "$lock"
-  # A folder that another checkout or compiler made, or other presets, is configured anew.
+  # A folder that another checkout or compiler made, or other presets, is configured anew. The presets take no compiler
+  # flags from the environment: those are for other programs, and warnings that they ask for would end this build.
   local made
   made="$PWD $("clang$version" -dumpversion | cut -d. -f1) $(md5sum <CMakePresets.json)"
   if [ ! -f "$folder/build.ninja" ] || [ "$made" != "$(cat "$folder/made" 2>/dev/null)" ]; then
