@@ -76,9 +76,4 @@ Value read(ByteView file) {
 const Command dump("dump", "FILE", "prints a resource file as JSON; byte arrays as their length and MD5",
                    [](const Arguments& a) { std::puts(writeJson(read(readFile(a[0])), 2).c_str()); });
 
-const Command build(
-    "build", "SOURCE TARGET",
-    "writes an object file from JSON, where {\"$file\": \"name\"} stands for the bytes of a file",
-    [](const Arguments& a) { writeFile(a[1], ReadObj::writeOBJ(readSource(a[0]))); });
-
 }  // namespace
