@@ -33,7 +33,6 @@
 using namespace SkillConst;
 
 namespace {
-constexpr int warrior = 1;
 
 bool isAlive(const Thing* thing) {
   auto animal = dynamic_cast<const Animal*>(thing);

@@ -7,7 +7,6 @@
 using namespace SkillConst;
 
 namespace {
-enum Class { warrior = 1, mage, taoist };
 constexpr int many = 2;
 
 struct Wish {
