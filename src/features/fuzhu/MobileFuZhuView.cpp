@@ -201,7 +201,7 @@ class MobileFuZhuView : public fuzhuUI {
                                                       {check_qungong, SKILLmuit},
                                                       {check_heji, autoZhenBaoSkill},
                                                       {check_1, autoBuyDrug},
-                                                      {check_sy, IsUserItem},
+                                                      {check_xhcl, IsUserItem},
                                                       {first, autoShift},
                                                       {check_jb, pickMoney},
                                                       {check_zb, pickEquipment},
