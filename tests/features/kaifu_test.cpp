@@ -218,6 +218,7 @@ TEST_F(NewServer, leadsToTheUnbeatenChiefOfAGroup) {
   auto* page = dynamic_cast<kaifu_bossUI*>(place->getChildAt(0));
   tap(*dynamic_cast<View*>(page->tiers->getCell(1))->getComp("go"));
   auto* window = dynamic_cast<jizhanbossUI*>(UIopenManager::getDiaog("yongzhezhilu"));
+  ASSERT_TRUE(window);
   EXPECT_TRUE(until([=] { return window->title->text() == Definitions::getRobot(second).name; }))
       << window->title->text();
 }
