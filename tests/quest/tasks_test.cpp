@@ -79,6 +79,7 @@ TEST_F(Quests, areAddedChangedAndRemovedAsTheServerSays) {
       {U_ADD, 200000001, ACCEPTED, "101:4 201:3 "},
       {U_ADD, 200000002, ACCEPTED, "101:4 201:3 202:3 "},
       {U_ADD, 200000001, DELIVER, "101:4 201:4 202:3 "},  // there already
+      {U_UPD, 200000002, ACCEPTED, "101:4 201:4 202:3 "},
       {U_DEL, 200000001, 0, "101:4 202:3 "},
       {U_DEL, 200000001, 0, "101:4 202:3 "},
       {U_DEL, 100000001, 0, "202:3 "},
@@ -131,7 +132,7 @@ TEST_F(Quests, mainLineKeepsItsProgressBetweenTwoQuests) {
   change(U_ADD, 100000001);
   EXPECT_EQ(GlobalVar::mainTask, 100000001);
   change(U_DEL, 100000001);
-  change(U_ADD, 200000002);
+  for (Update how : {U_ADD, U_DEL}) change(how, 200000002);
   EXPECT_EQ(GlobalVar::mainTask, 100000001) << "the next one is on its way";
   change(U_ADD, 100000002);
   change(U_DEL, 100000002);
