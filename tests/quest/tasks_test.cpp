@@ -108,7 +108,8 @@ TEST_F(Quests, ofTheDayAreThereFromTheirLevelOn) {
 // The numbers may be told before the quests or after them.
 TEST_F(Quests, ofTheDayShowHowManyWereDoneToday) {
   constexpr int story = 100000001, entrust = 300000001, errand = 500000001, cart = 710000001;
-  Definitions::addAll(*readJson(R"({"entrust": {"max_accept": 5}})"));
+  Definitions::addAll(*readJson(
+      R"({"entrust": {"max_accept": 5}, "escort": {"single": {"time": 4}, "league": {"time": 1}}})"));
   Daily::richangVo.tell({.num = 4, .buynum = 2});
   TaskDataManager::setTaskdata({TaskTrackItemVO(story, ACCEPTED), TaskTrackItemVO(entrust, ACCEPTED),
                                 TaskTrackItemVO(errand, ACCEPTED), TaskTrackItemVO(cart, ACCEPTED)});
@@ -120,7 +121,7 @@ TEST_F(Quests, ofTheDayShowHowManyWereDoneToday) {
       const auto task = TaskDataManager::getTaskByID(quest);
       shown += fmt::format("{}/{} ", task->num, task->maxNum);
     }
-    EXPECT_EQ(shown, fmt::format("1/1 4/7 3/10 {}/3 ", done));
+    EXPECT_EQ(shown, fmt::format("1/1 4/7 3/10 {}/4 ", done));
   }
 }
 
