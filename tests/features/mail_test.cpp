@@ -56,6 +56,7 @@ TEST_F(Mail, givesTheItemsAndMoneyOfALetterOnce) {
   // A letter that comes meanwhile doesn't take the open one away.
   write(R"({"title": "三", "text": "没事了"})");
   EXPECT_TRUE(until([&] { return titles(window) == "三 一 <b>二 "; }));
+  EXPECT_EQ(window.list_weizhi1->getItem(0)["seal"].s(), "png.comp.letter");  // still closed
   EXPECT_EQ(window.lab_bt->text(), "一");
 }
 
