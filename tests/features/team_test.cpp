@@ -21,6 +21,7 @@
 #include "support/Partner.h"
 #include "support/Running.h"
 #include "support/Screen.h"
+#include "world/actor/ThingSprite.h"
 
 using namespace EventControl;
 using namespace TeamDataManager;
@@ -238,6 +239,29 @@ TEST_F(Teams, invitationsAreAnsweredByThePlayersSetting) {
   Setting::team = 1;
   invite(5);
   EXPECT_TRUE(soon([&] { return told == "-1-2+3-4+5"; })) << told;
+  Setting::team = 2;
+}
+
+// In lairs a player who accepts all invitations also invites whoever comes by, but not where all dig.
+TEST_F(Teams, strangersAreInvitedUnaskedOnlyInLairs) {
+  constexpr int lair = 99100, town = SceneConst::city, mine = SceneConst::mine;
+  const Value row = Value::object({{"relive_local", 1}});
+  Definitions::addAll(Value::object({{std::to_string(lair), row}, {std::to_string(mine), row}}), "scene");
+  std::string invited;
+  realm->on(Message::inviteToTeam, [&](Guest& guest, SimpleMsg& m) {
+    invited += std::to_string(m.readInt64().low);
+    guest.reply(m);
+  });
+  uint32_t id = 0;
+  for (auto [setting, scene] : {std::pair(1, town), {1, mine}, {2, lair}, {1, lair}}) {
+    Setting::team = setting;
+    own().sceneId = scene;
+    auto stranger = make<UsData>();
+    stranger->id = Int64{++id};
+    SendEvent(thingCame, Ref<ThingData>(stranger));
+  }
+  soon([] { return false; });
+  EXPECT_EQ(invited, "4");
   Setting::team = 2;
 }
 
