@@ -593,6 +593,7 @@ TEST_F(OwnGuild, buildingsAreRaisedWithContribution) {
   tap(*page->btn_sj);
   EXPECT_TRUE(soon([&] { return page->clip_num->text() == "1级 → 2级"; }));
   EXPECT_EQ(page->buildings->getItem(0)["lab_dj"]["text"].s(), "1级");
+  EXPECT_EQ(page->buildings->getItem(6)["lab_dj"]["text"].s(), ErrorUtil::get("guild.opensAt", 3));
   EXPECT_TRUE(soon([&] { return own().gongxian == 50; }));
 }
 
@@ -803,6 +804,7 @@ TEST_F(GuildWarehouse, bulkGivingSparesTheOwnClassAndBulkTakingFillsTheBag) {
   SendEvent(s_myfamilyinfo);
   ASSERT_TRUE(soon([] { return own().gongxian == back * price; }));
   choose(*page->but_qc);
+  EXPECT_EQ(panel.but_1->label(), "取出");
   EXPECT_EQ(panel.sum->text(), ErrorUtil::get("guild.taken", back, back * price));
   EXPECT_EQ(panel.sum->color(), white);
   tap(*panel.but_1);

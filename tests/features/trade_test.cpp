@@ -96,6 +96,7 @@ TEST_F(Trading, exchangesOfferedItemsAndGoldWhenBothAgree) {
   becomes("20001:仙露x20 20002:剑x1 20003:长剑x1 ");
   tap(*window.but_jiaoyi);
   becomes("20001:仙露x5 20002:剑x1 20003:长剑x1 ");
+  EXPECT_EQ(role()["money"]["money"].i(), 0);
   EXPECT_FALSE(UIopenManager::isOpen(Trade::window));
 }
 
@@ -109,8 +110,8 @@ TEST_F(Trading, thingThatTheServerRefusesIsStillInTheBag) {
   EXPECT_TRUE(soon([&] { return shown(*window.bag) == "仙露x9 "; })) << shown(*window.bag);
 }
 
-TEST_F(Trading, itemIsDraggedIntoTheOwnOfferAndBack) {
-  own({{20001, 102101001}});
+TEST_F(Trading, strengthenedSwordIsDraggedIntoTheOwnOfferAndBack) {
+  own({{20001, 102101001, 1, 3}});
   jiaoyiUI& window = begin();
   auto drag = [](List& from, List& to) {
     constexpr int held = 300;
