@@ -72,7 +72,10 @@ TEST_F(Auction, sellerPutsItemsOnOfferAndTakesThemBack) {
   tap(*page.but_chushou);
   EXPECT_EQ(ErrAlert::lastStr, ErrorUtil::get("auction.choose"));
   tap(*page.bag->getCell(1));
+  EXPECT_TRUE(page.bag->getCell(1)->selected());
   EXPECT_EQ(page.lab_value->text(), "2");
+  tap(*page.but_chushou);
+  EXPECT_EQ(ErrAlert::lastStr, ErrorUtil::get(101252));  // nothing is given away without a price
   type(*page.text_money, "50");
   EXPECT_EQ(page.lab_zj->text(), "150");
   tap(*page.bag->getCell(0));
