@@ -67,8 +67,8 @@ TEST_F(Warehouse, asksHowManyOfADraggedStackToMove) {
   answer("5");
   becomes("20001:仙露x15 30001:仙露x5 ");
   carry(*window.store->getCell(0), *window.bag->getCell(8));
-  answer("2");
-  becomes("20001:仙露x17 30001:仙露x3 ");
+  answer("3");
+  becomes("20001:仙露x18 30001:仙露x2 ");
   carry(*window.store->getCell(0), *window.bag->getCell(8));
   EXPECT_TRUE(Quantity::isAsking());
   window.close();
