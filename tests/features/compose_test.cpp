@@ -95,6 +95,9 @@ TEST_F(Compose, readyButtonShowsABookForThePlayersClass) {
   const Value& chosen = window->list_btn->getItem(books + 2)["title"];  // the second entry of the books
   EXPECT_EQ(chosen["label"].s(), "法师");
   EXPECT_TRUE(chosen["selected"].b());
+  tap(*window->list_btn->getCell(books + 1));
+  pass(100);
+  EXPECT_EQ(row(0).name->text(), Definitions::getItem(210301005).name);
 
   UIopenManager::closeDialog("mobileHeCheng");
   UIopenManager::Open({.type = "mobileHeCheng", .index = books + 1, .action = MenuParams::OPEN});
