@@ -117,16 +117,17 @@ TEST_F(Compose, equipmentForOtherClassesIsNotOffered) {
 TEST_F(Compose, recipeCanBeMadeFromItsDayOn) {
   open({{20001, oldSword}, {20002, oldSword}, {20003, oldSword}}, equipment);
   const int tomorrow = DateUtil::realOpenday() + 2;
-  add(fmt::format(R"({{"foundry_new": {{"1": {{"hctype": 1, "name1": "三件换一", "child1": [
+  add(fmt::format(R"({{"foundry_new": {{"1": {{"hctype": 1, "name1": "三件换一", "openday": {}, "child1": [
             {{"id": 1, "name2": "竹影", "openday": {}, "child2": [{{"id": 1, "child3": [
               {{"id": {}, "item_id": {}, "amount": 3}}]}}]}}]}}}}}})",
-                  tomorrow, newSword, oldSword));
+                  tomorrow, tomorrow, newSword, oldSword));
   for (bool opened : {false, true}) {
     if (opened) nextDay();
     UIopenManager::closeDialog("mobileHeCheng");
     UIopenManager::Open({.type = "mobileHeCheng", .index = equipment + 1, .action = MenuParams::OPEN});
     EXPECT_EQ(window->but_ready->visible(), opened);
     EXPECT_EQ(window->recipes->length(), int(opened));
+    EXPECT_NE(window->sets->getItem(0)["title"]["gray"].b(), opened);
   }
   pass(100);
   press(0);
@@ -224,6 +225,7 @@ TEST_F(Compose, eightPiecesCompleteARingAndADoubleTapMakesOnlyOne) {
   UIopenManager::closeDialog("mobileHeCheng");
   UIopenManager::Open({.type = "mobileHeCheng", .action = MenuParams::OPEN});
   tap(*window->but_ready);
+  EXPECT_EQ(window->pages->selectedIndex(), 1);
   EXPECT_TRUE(window->about->text().starts_with("护命戒")) << window->about->text();
 }
 
