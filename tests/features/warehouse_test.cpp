@@ -47,9 +47,10 @@ TEST_F(Warehouse, asksHowManyOfADraggedStackToMove) {
   auto middle = [](const UIBase3D& cell) {
     return cell.localToGlobal({cell.width() / 2, cell.height() / 2});
   };
-  auto answer = [](const char* count) {
+  auto answer = [](const char* deed, const char* count) {
     ASSERT_TRUE(Quantity::isAsking());
     auto& question = dynamic_cast<quantityUI&>(*App::dialog->dialogArr.back());
+    EXPECT_EQ(question.ok->label(), deed);
     pass(500);
     tap(*question.count);
     question.count->setText("");
@@ -64,10 +65,10 @@ TEST_F(Warehouse, asksHowManyOfADraggedStackToMove) {
     App::mouse->end(0, to.x, to.y);
   };
   carry(*window.bag->getCell(0), *window.store->getCell(8));
-  answer("5");
+  answer("存入", "5");
   becomes("20001:仙露x15 30001:仙露x5 ");
   carry(*window.store->getCell(0), *window.bag->getCell(8));
-  answer("3");
+  answer("取出", "3");
   becomes("20001:仙露x18 30001:仙露x2 ");
   carry(*window.store->getCell(0), *window.bag->getCell(8));
   EXPECT_TRUE(Quantity::isAsking());
