@@ -373,6 +373,8 @@ TEST_F(CharacterGrowth, oneTapMakesOnePieceOfARing) {
   become(60);
   auto& rings = open<tejie_xinUI>("tejie");
   auto worn = [] { return Rings::all()[0].worn(); };
+  EXPECT_TRUE(rings.list_mb1->getCell(0)->selected());
+  EXPECT_TRUE(rings.list_mb1->getCell(0)->gray());
   for (int piece = 1; piece <= 2; ++piece) {
     tap(*rings.btn_jh);
     EXPECT_TRUE(until([&] { return worn() == piece; }));
