@@ -99,9 +99,13 @@ TEST_F(Compose, readyButtonShowsABookForThePlayersClass) {
   pass(100);
   EXPECT_EQ(row(0).name->text(), Definitions::getItem(210301005).name);
 
+  // The window returns to its books when what has replaced it closes, and a link leads to those of a class.
   UIopenManager::closeDialog("mobileHeCheng");
-  UIopenManager::Open({.type = "mobileHeCheng", .index = books + 1, .action = MenuParams::OPEN});
-  EXPECT_EQ(window->pages->selectedIndex(), 1);  // a window opened for books shows some
+  UIopenManager::Open({.type = "mobileHeCheng", .index = window->curIndex, .action = MenuParams::OPEN});
+  EXPECT_EQ(window->pages->selectedIndex(), 1);
+  EventControl::bus.SendEvent("S_hechengxian", {Value::object({{"key", 3}, {"index", 1}})});
+  pass(100);
+  EXPECT_EQ(row(0).name->text(), Definitions::getItem(210302004).name);
 }
 
 TEST_F(Compose, equipmentForOtherClassesIsNotOffered) {
@@ -265,6 +269,7 @@ TEST_F(Compose, npcMakesEachBookOnceADayForHalfThePages) {
   EXPECT_TRUE(offers("今天还有1本"));
   press(0);
   EXPECT_TRUE(until([] { return getItemCntByItemCid(page) == 7; }));
+  EXPECT_TRUE(until([&] { return row(0).worn->text() == "今天没有了"; }));
   UIopenManager::closeDialog("mobileHeCheng");
   EXPECT_TRUE(offers("今天没有了"));
   EXPECT_TRUE(row(0).but_goumai->disabled());
