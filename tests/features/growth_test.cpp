@@ -375,6 +375,7 @@ TEST_F(CharacterGrowth, oneTapMakesOnePieceOfARing) {
   auto worn = [] { return Rings::all()[0].worn(); };
   EXPECT_TRUE(rings.list_mb1->getCell(0)->selected());
   EXPECT_TRUE(rings.list_mb1->getCell(0)->gray());
+  EXPECT_EQ(rings.power->text(), "0");
   for (int piece = 1; piece <= 2; ++piece) {
     tap(*rings.btn_jh);
     EXPECT_TRUE(until([&] { return worn() == piece; }));
