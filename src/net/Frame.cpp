@@ -36,6 +36,20 @@ std::vector<uint32_t> readBlock(ByteView block) {
   XTea::decrypt(words, key, salt);
   return words;
 }
+
+// Deciphers the blocks of one frame, which are given without length and trailer.
+std::optional<Frame::Message> decode(ByteView blocks) {
+  Frame::Message message;
+  std::vector<uint32_t> words = readBlock(blocks.first(headBlock));
+  std::copy(words.begin(), words.end(), message.head.begin());
+  if (blocks.size() > headBlock) {
+    words = readBlock(blocks.subspan(headBlock));
+    if (words.empty() || int32_t(words[0]) != message.head[0]) return std::nullopt;
+    message.body.reserve(words.size() * 4);
+    for (size_t i = 1; i < words.size(); ++i) append(message.body, words[i]);
+  }
+  return message;
+}
 }  // namespace
 
 std::optional<Bytes> Frame::write(const SimpleCmd& message, int32_t key) {
@@ -55,27 +69,12 @@ std::optional<Bytes> Frame::write(const SimpleCmd& message, int32_t key) {
   return frame;
 }
 
-std::optional<Frame::Message> Frame::decode(ByteView blocks) {
-  if (blocks.size() < headBlock || (blocks.size() > headBlock && blocks.size() < headBlock + 8))
-    return std::nullopt;
-  Message message;
-  std::vector<uint32_t> words = readBlock(blocks.first(headBlock));
-  std::copy(words.begin(), words.end(), message.head.begin());
-  if (blocks.size() > headBlock) {
-    words = readBlock(blocks.subspan(headBlock));
-    if (words.empty() || int32_t(words[0]) != message.head[0]) return std::nullopt;
-    message.body.reserve(words.size() * 4);
-    for (size_t i = 1; i < words.size(); ++i) append(message.body, words[i]);
-  }
-  return message;
-}
-
 Frame::Next Frame::read(ByteView stream, size_t& used, std::optional<Message>& message) {
   ByteReader reader(stream.subspan(used));
   if (reader.left() < 2) return Next::wait;
+  constexpr size_t withoutBody = headBlock + trailerSize, leastBody = 8;
   size_t length = reader.u16();
-  if (length < headBlock + trailerSize ||
-      (length > headBlock + trailerSize && length < headBlock + 8 + trailerSize) || length > largestLength)
+  if (length != withoutBody && (length < withoutBody + leastBody || length > largestLength))
     return Next::broken;
   if (reader.left() < length) return Next::wait;
   message = decode(reader.bytes(length - trailerSize));
