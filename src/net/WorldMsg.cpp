@@ -116,10 +116,7 @@ Ref<UsData> readMember(SimpleMsg& m) {
 }
 
 GroupAllInfoMsg::GroupAllInfoMsg(SimpleMsg& m) {
-  for (int left = m.readCount(50); left > 0; --left) {
-    list.push_back(readMember(m));
-    list.back()->leader = list.size() == 1;
-  }
+  for (int left = m.readCount(50); left > 0; --left) list.push_back(readMember(m));
   if (!m.whole()) list.clear();
 }
 
