@@ -20,7 +20,8 @@ RtmpPacket message(uint32_t type, size_t size, uint32_t time = 0, uint32_t strea
 
 struct Recording : testing::Test {
   Recording() {
-    EXPECT_TRUE(server->listen(0));
+    EXPECT_TRUE(other->listen(0));
+    EXPECT_TRUE(server->listen(other->port()));  // another program has the port
     server->streams->closeRecordStream = on([this](FlvWriter& file) { files.push_back(file.mByteArray); });
   }
   template <class F>
@@ -38,6 +39,7 @@ struct Recording : testing::Test {
     return made;
   }
 
+  Ref<ListeningSocket> other = make<ListeningSocket>();
   Ref<RtmpServer> server = make<RtmpServer>();
   std::vector<Bytes> files;
   int lost = 0;
