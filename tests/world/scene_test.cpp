@@ -6,7 +6,10 @@
 #include "game/Feature.h"
 #include "game/GMControl.h"
 #include "game/ScenceLoading.h"
+#include "game/UrlManager.h"
 #include "net/Message.h"
+#include "net/MobileConfig.h"
+#include "platform/NRTUtils.h"
 #include "world/actor/ThingUtil.h"
 #include "world/map/SceneMood.h"
 
@@ -26,6 +29,28 @@ TEST_F(Scene, onlyTheLastOfTwoQuickChangesIsLoaded) {
   EXPECT_EQ(entered, (std::vector{10200, 10200}));
   EXPECT_FALSE(ScenceLoading::isPopup());
   EXPECT_TRUE(asked.empty());
+}
+
+// The tables have the cells of most scenes. Those of a newer one come as a file, maybe when the character has
+// gone on.
+TEST_F(Scene, cellsOfANewSceneAreLoadedFromTheirFile) {
+  constexpr int newScene = 10950;
+  MobileConfig::set("verType", 1);  // all files are on the device
+  NRTUtils::writeByte(NRTUtils::appStoResolvePath(UrlManager::getMapgrid(newScene)), grid(30, 8).bytes());
+  start();
+  entered.clear();
+  view->sceneChange(newScene);
+  EXPECT_TRUE(until([this] { return !entered.empty(); }));
+  EXPECT_EQ(MapConst::width, 30 * 60);
+  for (int scene : {10100, newScene, 10200}) {
+    view->sceneChange(scene);
+    frames(1);
+  }
+  EXPECT_TRUE(until([] { return !ScenceLoading::isPopup(); }));
+  Worker::wait();
+  frames(5);
+  EXPECT_EQ(entered.back(), 10200);
+  EXPECT_EQ(MapConst::width, 600);
 }
 
 TEST_F(Scene, anotherLineIsEnteredWhereTheSceneHasLines) {
