@@ -1,6 +1,7 @@
 #include "data/table/AnConst.h"
 #include "data/table/AnKind.h"
 #include "format/Json.h"
+#include "game/ZeroClear.h"
 #include "net/Change.h"
 #include "net/Message.h"
 #include "realm/Character.h"
@@ -258,10 +259,12 @@ TEST_F(Actors, characterHeldByTheServerCannotWalk) {
   auto states = make<StateMap>();
   auto tell = [](int value) {
     SimpleCmd state(Message::ownStateChanged);
-    for (int field : {int(StateUtil::GUAJI), value, 0, 0, 60}) state.write(field);
+    for (int field : {int(StateUtil::GUAJI), value, 0, 0, 0}) state.write(field);  // 0 seconds: without an end
     hears(state);
   };
   tell(1);
+  EXPECT_FALSE(player().moveTo({105, 100}));
+  SendEvent(EventControl::back);  // after a lost connection
   EXPECT_FALSE(player().moveTo({105, 100}));
   tell(0);
   EXPECT_TRUE(player().moveTo({105, 100}));
