@@ -149,8 +149,9 @@ TEST_F(Fights, flagsAndStatuesAreStruckByAllButTheirOwners) {
     Definitions::addAll(Value::object({{std::to_string(own.data->sceneId), row}}), "brmen_scene");
     Ref<AnData> fox = foxAt(103);
     fox->cid = it.what, fox->monstername = it.owner;
-    const Case all = caseOf(*view->thingSprite->add(fox), SkillConst::BASIC_SKILL);
-    EXPECT_EQ(refusal(all), it.expected) << it.what << it.owner << it.day;
+    const Ref<Thing> thing = view->thingSprite->add(fox);
+    EXPECT_EQ(refusal(caseOf(*thing, SkillConst::BASIC_SKILL)), it.expected) << it.what << it.owner << it.day;
+    EXPECT_EQ(thing->visible(), it.expected != notNow) << it.what;
   }
 }
 
