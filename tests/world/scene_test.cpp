@@ -198,4 +198,9 @@ TEST_F(Scene, tapOnTheGroundStartsAWalk) {
     tap(512 - 120, 288 - 40);
     EXPECT_EQ(walks.size(), held ? 2 : 3);
   }
+  for (auto [x, y] : {std::pair(20, 100), {900, 560}}) {  // above and beside the joystick
+    Clock::advance(300);
+    tap(x, y);
+  }
+  EXPECT_EQ(joystick, 1);
 }

@@ -598,6 +598,14 @@ TEST_F(Actors, walkBesideTheCartOfTheirGuild) {
   }
   EXPECT_GT(player().pathPosition().x, gate - 8);
   EXPECT_FALSE(left);
+  hears(SimpleCmd(Message::cartNewsCame).write(10));  // it has arrived there, and disappears
+  view->thingSprite->delAnimal(cart->id);
+  frames(300);
+  EXPECT_FALSE(left);
+  cart->px = gate - 1;
+  view->thingSprite->add(cart);
+  SendEvent(EventControl::withGuildCart);
+  frames(60);
   view->thingSprite->delAnimal(cart->id);
   EXPECT_TRUE(until([&] { return left == 10200; }, 5));
 }
