@@ -358,6 +358,8 @@ TEST_F(Play, gatheringShowsItsProgressAndRemovesThePlant) {
   const Int64 gone{1}, mushroom = ThingUtil::getProBase("")->data->id;
   for (Int64 plant : {gone, mushroom}) SendEvent(EventControl::reachThing, int(AnKind::PRODUCE), plant);
   EXPECT_TRUE(until([&] { return GlobalVar::caiji; })) << "somebody was faster at the first one";
+  SendEvent(EventControl::reachThing, int(AnKind::PRODUCE), mushroom);
+  EXPECT_TRUE(GlobalVar::caiji) << "a second tap does not begin anew";
   auto near = [] { return ThingUtil::getThingsByKind(AnKind::PRODUCE).size(); };
   size_t before = near();
   EXPECT_TRUE(until([&] { return !GlobalVar::caiji; }));

@@ -406,8 +406,12 @@ TEST_F(Actors, refusalAtAnExitAndDeathEndARoute) {
   view->thingSprite->sceneChanged();
   int asked = 0;
   realm->on(Message::takeExit, [&](Guest& guest, SimpleMsg& m) { ++asked, guest.refuse(m, 1); });
+  constexpr int prey = 500500001;
+  auto fox = foxAt(102);  // such beasts live here, too, but the player wants those of the next scene
+  fox->cid = std::to_string(prey);
+  view->thingSprite->add(fox);
   auto goes = [&] {
-    SendEvent(EventControl::player_automove, AutoRouteVO{.sceneId = 10200, .thingId = 0});
+    SendEvent(EventControl::player_automove, AutoRouteVO{.sceneId = 10200, .thingId = prey});
     return player().route->running();
   };
   EXPECT_TRUE(goes());
