@@ -81,7 +81,7 @@ TEST_F(AutoCare, manaPackIsOpenedOnlyWhenNoHealingPotionIsLeft) {
 TEST_F(AutoCare, healingPackIsOpenedWhenHealthIsLow) {
   constexpr int pack = 210200004;
   int used = 0;
-  realm->on(Message::useItem, [&](Guest& guest, SimpleMsg& m) { ++used, guest.reply(m, pack); });
+  realm->on(Message::useItem, [&](Guest&, SimpleMsg&) { ++used; });  // answers too late
   role().set("items", Value::list({Value::object({{"seq", 20001}, {"cid", pack}, {"count", 9}})}));
   SendEvent(EventControl::s_itemlistbuyseq, int(SequenceUtil::sBag));
   ASSERT_TRUE(until([] { return ItemDataManager::getItemCntByItemCid(pack) == 9; }));
@@ -90,7 +90,7 @@ TEST_F(AutoCare, healingPackIsOpenedWhenHealthIsLow) {
   for (bool heals : {false, true}) {
     set({{autoHp, heals}, {autoMp, !heals}, {MpValue, 50}});
     until([frames = 0]() mutable { return ++frames > 40; }, 50);
-    EXPECT_EQ(used > 0, heals);
+    EXPECT_EQ(used, heals);
   }
 }
 
