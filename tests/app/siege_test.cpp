@@ -158,7 +158,8 @@ TEST_F(CitySiege, attackOnTheSealContinuesAfterTheServerWasSilent) {
   enter("yunhai");
   auto there = [] {
     const auto& all = ThingSprite::current->thingList();
-    auto found = std::ranges::find(all, std::to_string(seal), [](const Ref<Thing>& one) { return one->data->cid; });
+    auto found =
+        std::ranges::find_if(all, [](const auto& one) { return one->data->cid == std::to_string(seal); });
     return found == all.end() ? nullptr : static_cast<Animal*>(found->get());
   };
   auto health = [&] { return there() ? there()->anData().hp : 0; };
