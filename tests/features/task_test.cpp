@@ -197,6 +197,8 @@ TEST_F(QuestProgress, trackerLeadsToASourceOfTheItemAQuestNeeds) {
   wait();
   PlayerData& player = *UserData::getInstance().data;
   player.faction = player.gender = 1, player.sceneId = SceneConst::firstTown;
+  constexpr int letter = 210200132;  // asks for level 32, and is nothing to wear
+  Character(*realm, guest()).give(letter);
   int led = 0;
   pushMeagss(EventControl::player_automove, on([&](const AutoRouteVO& to) {
                led = to.thingId;
