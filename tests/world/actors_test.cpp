@@ -116,6 +116,17 @@ TEST_F(Actors, otherPlayersAppearWalkAndLeaveAsTheServerTells) {
   EXPECT_EQ(scene.thingList().size(), 1);
 }
 
+TEST_F(Actors, personOfTheFirstDaysIsOnlyThereThen) {
+  npcStandsAt(103, 100);
+  Definitions::addAll(*readJson(R"({"800500011": {"name": "柳四娘", "type": 378}})"), "robot");
+  for (int day : {1, 2}) {  // today is the server's first
+    const Value days = Value::object({{"kaifu_zhiqian", Value::list({day})}});
+    Definitions::addAll(Value::object({{"378", days}}), "post");
+    view->thingSprite->sceneChanged();
+    EXPECT_EQ(bool(ThingUtil::getThingById({800500011})), day == 1);
+  }
+}
+
 // The server may tell where one actor is. It also tells of the own character, which is where it is shown.
 TEST_F(Actors, actorsToldToBeElsewhereDisappear) {
   auto control = make<ThinginfoControl>();

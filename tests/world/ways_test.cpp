@@ -1,6 +1,7 @@
 #include "data/table/AnKind.h"
 #include "data/table/SceneConst.h"
 #include "format/Json.h"
+#include "game/ErrAlert.h"
 #include "game/MessageAlert.h"
 #include "game/TaskUtil.h"
 #include "net/Change.h"
@@ -496,6 +497,11 @@ TEST_F(Actors, anEscortIsOverWhenTheServerSaysSo) {
     EXPECT_EQ(Escort::leads(), leads) << state;
     hears(SimpleCmd(Message::cartStateChanged).write(state).write(0));
     EXPECT_EQ(bool(own.data->isDart), leads) << state;
+  }
+  for (auto [place, near] : {std::pair(own.data->sceneId, true), {10200, false}}) {
+    ErrAlert::lastStr.clear();
+    hears(SimpleCmd(Message::cartPlaced, Int64{77}, 0, place, int16_t(101), int16_t(100), 0));
+    EXPECT_EQ(ErrAlert::lastStr.empty(), near) << "it is far away";
   }
 }
 
