@@ -727,6 +727,7 @@ TEST_F(Actors, battlesBeginAndEndWhenTheServerSaysSo) {
   for (int state : {0, 2}) {
     hears(SimpleCmd(Message::battleGoesOn).write(0).write(0).write(state).write(30));
     EXPECT_EQ(fights(), state == 0);
+    EXPECT_EQ(ErrAlert::lastStr, ErrorUtil::get("fight.people"));  // once, as it begins
   }
   for (int kind : {3, 0}) {  // 0: who has the treasure; there is no result of the kind 3
     hears(SimpleCmd(Message::battleGoesOn).write(0).write(0).write(0).write(30));

@@ -196,6 +196,7 @@ TEST_F(Actors, routeGoesOnAfterTheCharacterWasHeldForAMoment) {
   SendEvent(EventControl::player_automove, AutoRouteVO{own.data->sceneId, 0, Point{95, 100}});
   frames(30);
   EXPECT_TRUE(player().route->running());
+  EXPECT_TRUE(player().isBusy());
   own.data->hook = 0;
   EXPECT_TRUE(until([&] { return player().pathPosition().x == 95; }, 5));
 }
