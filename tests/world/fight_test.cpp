@@ -135,7 +135,7 @@ TEST_F(Fights, flagsAndStatuesAreStruckByAllButTheirOwners) {
   const struct {
     const char* what;
     std::string owner;
-    int day;                  // the first one; today is the server's first day
+    int day;                   // the first one; today is the server's first day
     std::pair<int, int> open;  // it is half past ten
     Answer expected;
   } cases[] = {{flag, mine, 1, {}, ownPeople},
@@ -581,7 +581,8 @@ TEST_F(Fights, characterStrikesAtAFixedPaceUntilTheFoeIsDead) {
   frames(150);
   EXPECT_EQ(told.size(), 8);
   EXPECT_EQ(player().action(), AnConst::STAND);
-  auto control = make<ThinginfoControl>();  // the server also tells of the own blows, later than they are shown
+  // The server also tells of the own blows, later than they are shown.
+  auto control = make<ThinginfoControl>();
   SimpleCmd blow = SimpleCmd(Message::actorStruck).write(own.userId).write(411000001).write(0);
   hears(blow.writeShort(103).writeShort(100).writeShort(9).writeShort(9).write(1).write(0).write(0));
   EXPECT_EQ(player().action(), AnConst::STAND);

@@ -183,7 +183,7 @@ TEST_F(Scene, tapOnTheGroundStartsAWalk) {
   pushMeagss(EventControl::MobileJingJianMoShi, on([&] { ++shown; }));
   GlobalVar::isJingJian = true;  // the player has hidden the sides of the HUD, and they stay so
   tap(512, 288 - 40);            // the character stands in the middle
-  tap(900, 100);       // too soon
+  tap(900, 100);                 // too soon
   Clock::advance(300);
   tap(512 + 60, 288 - 40);
   EXPECT_EQ(walks, (std::vector<Point>{{100, 99}, {101, 99}}));
