@@ -12,6 +12,8 @@
 #include "game/SystemMagess.h"
 #include "item/PlayerProControl.h"
 #include "item/Rings.h"
+#include "item/Skills.h"
+#include "item/ZhenBao.h"
 #include "net/Message.h"
 
 using namespace EventControl;
@@ -157,6 +159,41 @@ TEST_F(Bag, ringsOfTheOwnClassHelpFromTheFifthPieceOn) {
     ASSERT_EQ(Rings::all().size(), 1u);
     EXPECT_EQ(Rings::spared(), pieces < 5 ? 0 : 2000);
   }
+}
+
+TEST_F(Bag, healthAndStateOfOtherHeroesAreNotTakenForTheOwnOnes) {
+  constexpr int model = 500100, warrior = 1, mage = 2;
+  constexpr Int64 mine{7, 0}, another{8, 0};
+  add(R"({"robot": {"500100": {"name": "剑客"}}})");
+  int forms = 0;  // a new class gives the first treasure's skill another form
+  pushMeagss(skill_change, on([&] { ++forms; }));
+  auto listed = [=](int faction) {
+    tell(SimpleCmd(Message::hero + Message::reply, mine, model, faction, 1, 1, 1, 50, 0, 0, 0, 0, Int64(), 0));
+  };
+  auto comes = [=](Int64 id, int health) {
+    tell(SimpleCmd(Message::petCame, id, "沧澜", model, Int64(), health, 90, 1, 1, int16_t(1), int16_t(1), 5));
+  };
+  auto struck = [](Int64 id, int left) {
+    tell(SimpleCmd(Message::actorChanged, id, Change::health, 10, 0, left, 0));
+  };
+  const HeroVO& hero = Hero::heroData;
+  listed(warrior);
+  comes(mine, 80), comes(another, 20);
+  EXPECT_EQ(hero.curHp, 80);
+  struck(another, 10);
+  EXPECT_EQ(hero.curHp, 80);
+  struck(mine, 70);
+  EXPECT_EQ(hero.curHp, 70);
+  SendEvent(send_hero_zhaohuan, int(HeroVO::rests));
+  tell(SimpleCmd(Message::restHero + Message::reply));
+  comes(another, 20);
+  listed(warrior);  // told anew, such as at midnight
+  EXPECT_EQ(hero.state, HeroVO::rests);
+  EXPECT_EQ(hero.maxHp, 90);
+  forms = 0;
+  listed(mage);
+  EXPECT_EQ(forms, 1);
+  Hero::heroData = {}, ZhenBao::heroClass = 0;
 }
 
 // A server may have levels without a price, which cannot be bought, except the fiftieth.
