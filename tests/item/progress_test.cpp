@@ -161,6 +161,16 @@ TEST_F(Bag, ringsOfTheOwnClassHelpFromTheFifthPieceOn) {
   }
 }
 
+TEST_F(Bag, pieceOfARingIsMadeOnlyIfNoneLiesInTheBag) {
+  constexpr int piece = 103600011, blank = 210200122;
+  using Things = std::vector<std::pair<int, int>>;
+  add(R"({"foundry": {"3001": {"103600011": {"item_id": [210200122], "amount": [3]}}}})");
+  list(SequenceUtil::sBag, 35, {{20001, blank, 9}});
+  EXPECT_EQ(Rings::needs(piece), (Things{{blank, 3}}));
+  add({20002, piece});
+  EXPECT_EQ(Rings::needs(piece), (Things{{piece, 1}}));
+}
+
 TEST_F(Bag, healthAndStateOfOtherHeroesAreNotTakenForTheOwnOnes) {
   constexpr int model = 500100, warrior = 1, mage = 2;
   constexpr Int64 mine{7, 0}, another{8, 0};
