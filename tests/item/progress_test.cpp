@@ -8,6 +8,7 @@
 
 #include "Owner.h"
 #include "data/text/ErrorUtil.h"
+#include "data/time/DateUtil.h"
 #include "game/RedDot.h"
 #include "game/SystemMagess.h"
 #include "item/PlayerProControl.h"
@@ -180,15 +181,15 @@ TEST_F(Bag, healthAndStateOfOtherHeroesAreNotTakenForTheOwnOnes) {
   auto listed = [=](int faction) {
     tell(SimpleCmd(Message::hero + Message::reply, mine, model, faction, 1, 1, 1, 50, 0, 0, 0, 0, Int64(), 0));
   };
-  auto comes = [=](Int64 id, int health) {
-    tell(SimpleCmd(Message::petCame, id, "沧澜", model, Int64(), health, 90, 1, 1, int16_t(1), int16_t(1), 5));
+  auto comes = [=](Int64 id, int health, int looks = model) {
+    tell(SimpleCmd(Message::petCame, id, "沧澜", looks, Int64(), health, 90, 1, 1, int16_t(1), int16_t(1), 5));
   };
   auto struck = [](Int64 id, int left) {
     tell(SimpleCmd(Message::actorChanged, id, Change::health, 10, 0, left, 0));
   };
   const HeroVO& hero = Hero::heroData;
   listed(warrior);
-  comes(mine, 80), comes(another, 20);
+  comes(mine, 80), comes(another, 20), comes(another, 20, model + 1);  // the last one is in no table
   EXPECT_EQ(hero.curHp, 80);
   struck(another, 10);
   EXPECT_EQ(hero.curHp, 80);
@@ -204,6 +205,24 @@ TEST_F(Bag, healthAndStateOfOtherHeroesAreNotTakenForTheOwnOnes) {
   listed(mage);
   EXPECT_EQ(forms, 1);
   Hero::heroData = {}, ZhenBao::heroClass = 0;
+}
+
+TEST_F(Bag, featuresOpenOnTheirDayOfTheServer) {
+  const int today = DateUtil::openday() + 1;
+  add(fmt::format(R"({{"zaxiang": {{"now": {{"value": {}}}, "soon": {{"value": {}}}}}}})", today, today + 1));
+  EXPECT_TRUE(Progress::isOpen("now"));
+  EXPECT_FALSE(Progress::isOpen("soon"));
+  EXPECT_FALSE(Progress::isOpen("never"));
+}
+
+TEST_F(Bag, enhancementIsProposedOnlyForAPieceThatCanTakeIt) {
+  constexpr int sword = 102101001, most = 12;
+  add(R"({"equip_refine": {"1": {"item_num": 1}, "12": {"item_num": 9}, "13": {"item_num": 9}}})");
+  for (auto [stars, tries, next] : {std::tuple(0, 1, 1), {0, 0, 0}, {most - 1, 1, most}, {most, 1, 0}}) {
+    list(SequenceUtil::sBody, 33, {{10001, sword, 1, stars}});
+    ItemDataManager::getDataByPart(1)->regnum = tries;
+    EXPECT_EQ(Growth::enhancement().level, next) << stars << " " << tries;
+  }
 }
 
 // A server may have levels without a price, which cannot be bought, except the fiftieth.
