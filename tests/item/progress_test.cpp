@@ -179,7 +179,8 @@ TEST_F(Bag, healthAndStateOfOtherHeroesAreNotTakenForTheOwnOnes) {
   int forms = 0;  // a new class gives the first treasure's skill another form
   pushMeagss(skill_change, on([&] { ++forms; }));
   auto listed = [=](int faction) {
-    tell(SimpleCmd(Message::hero + Message::reply, mine, model, faction, 1, 1, 1, 50, 0, 0, 0, 0, Int64(), 0));
+    tell(SimpleCmd(Message::hero + Message::reply, mine, model, faction, 1, 1, 1, 50, 0, 0, 0, 0, Int64(),
+                   0));
   };
   auto comes = [=](Int64 id, int health, int looks = model) {
     tell(SimpleCmd(Message::petCame, id, "沧澜", looks, Int64(), health, 90, 1, 1, int16_t(1), int16_t(1), 5));
@@ -215,14 +216,27 @@ TEST_F(Bag, featuresOpenOnTheirDayOfTheServer) {
   EXPECT_FALSE(Progress::isOpen("never"));
 }
 
+TEST_F(Bag, wingsAreMarkedWhileTheyCanBeWoken) {
+  add(R"({"goal": {"10013": {"goal_id": 10013, "show": 1, "level": 90},
+                   "10015": {"goal_id": 10015, "show": 1, "level": 20}}})");
+  for (auto [level, taken, marked] : {std::tuple(19, 0, false), {20, 0, true}, {20, 1, false}}) {
+    own().lvl = level;
+    tell(SimpleCmd(Message::goals + Message::reply, 2, int(Goals::medal), 0, int(Goals::wings), taken));
+    for (int frames = 0; frames < 2; ++frames) Loop::step();
+    EXPECT_EQ(RedDot::lit("juese.5.wake"), marked) << level << taken;
+  }
+}
+
 TEST_F(Bag, enhancementIsProposedOnlyForAPieceThatCanTakeIt) {
-  constexpr int sword = 102101001, most = 12;
-  add(R"({"equip_refine": {"1": {"item_num": 1}, "12": {"item_num": 9}, "13": {"item_num": 9}}})");
+  constexpr int sword = 102101001, ring = 102401001, most = 12;
+  add(R"({"equip_refine": {"1": {"item_num": 1}, "12": {"item_num": 9}, "13": {"item_num": 9}},
+          "equip_zhuling": {"1": {"lingli": 1}}})");
   for (auto [stars, tries, next] : {std::tuple(0, 1, 1), {0, 0, 0}, {most - 1, 1, most}, {most, 1, 0}}) {
-    list(SequenceUtil::sBody, 33, {{10001, sword, 1, stars}});
+    list(SequenceUtil::sBody, 33, {{10001, sword, 1, stars}, {10004, ring}});  // the ring takes none
     ItemDataManager::getDataByPart(1)->regnum = tries;
     EXPECT_EQ(Growth::enhancement().level, next) << stars << " " << tries;
   }
+  EXPECT_EQ(Growth::infusion().level, 0);  // neither piece takes any
 }
 
 // A server may have levels without a price, which cannot be bought, except the fiftieth.
