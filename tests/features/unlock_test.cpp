@@ -56,4 +56,7 @@ TEST_F(UnlockGoals, endAfterTheGiftForTheThirdDay) {
   }
   touch();
   EXPECT_TRUE(until([] { return Goals::current().none(); }));
+  const int today = DateUtil::openday();
+  for (int day : {today, today + 1})
+    EXPECT_EQ(Goals::reached(Value::object({{"is_kaifu", day}})), day == today);
 }

@@ -122,12 +122,14 @@ TEST_F(Bag, tellsWhyEquipmentCannotBeWorn) {
 }
 
 TEST_F(Bag, findsBetterEquipment) {
+  add(R"({"item": {"102801001": {"name": "佩", "jid": "charm", "part": 8}}})");
   list(20000, 9,
        {{20001, 102401001},
         {20002, 102401003},
         {20003, 102401002},
         {20004, 102101003},
-        {20005, 102101001, 1, 5}});
+        {20005, 102101001, 1, 5},
+        {20006, 102801001}});
   auto names = [](int part) {
     std::string all;
     for (EquipVO* it : getEquipByPart(part)) all += it->name;
@@ -135,6 +137,7 @@ TEST_F(Bag, findsBetterEquipment) {
   };
   EXPECT_EQ(names(4), "妙戒好戒");
   EXPECT_EQ(names(1), "剑");  // the better one asks for a rebirth
+  EXPECT_EQ(names(8), "");    // it makes nobody stronger
   auto better = [](int seq) { return isEquipZhanli(static_cast<EquipVO&>(*getVobyseq(seq))); };
   EXPECT_TRUE(better(20001));
   list(10000, 33, {{10001, 102101002}, {10004, 102401002}});
@@ -180,13 +183,15 @@ TEST_F(Bag, limitsTheUsesOfAnItemPerDay) {
 }
 
 TEST_F(Bag, vipRankAddsDailyUsesOnlyForGold) {
-  constexpr const char *potion = "210200003", *gold = "210209902";
+  constexpr const char *potion = "210200003", *gold = "210209902", *unlimited = "210209907";
   add(R"({"VIP": {"vip_item": [{"jinzhuan_num": 2}]}, "item": {"210209902": {"name": "金"}},
-          "prop": {"210209902": {"effect": {"name": "bind_copper"}, "limit": {"day_use_time": 1}}}})");
+          "prop": {"210209902": {"effect": {"name": "bind_copper"}, "limit": {"day_use_time": 1}},
+                   "210209907": {"effect": {"name": "bind_copper"}}}})");
   for (int rank : {1, 0}) {
     own().vip = rank;
     EXPECT_EQ(UseItem::left(potion), 3);
     EXPECT_EQ(UseItem::left(gold), rank ? 3 : 1);
+    EXPECT_EQ(UseItem::left(unlimited), -1);
   }
 }
 
@@ -256,6 +261,19 @@ TEST_F(Bag, scrollsCannotBeUsedInADungeonButPotionsCan) {
   EXPECT_FALSE(asks(Message::useItem, 20001) || asks(Message::useItem, 20002));
   EXPECT_TRUE(asks(Message::useItem, 20003));
   own().sceneId = before;
+}
+
+TEST_F(Bag, onlyExperienceFromItemsIsShownAsGained) {
+  add(R"({"item": {"210209904": {"name": "信"}},
+          "prop": {"210209904": {"effect": {"name": "exp", "value": 70}}}})");
+  int64_t gained = 0;
+  pushMeagss(EventControl::gundong, on([&](int64_t amount) { gained += amount; }));
+  for (int item : {210209904, 210200003}) {
+    list(20000, 5, {{20001, item, 2}});
+    UseItem::s_useitem(*getVobyseq(20001), {.count = 2});
+    tell(SimpleCmd(Message::useItem + Message::reply).write(item));
+  }
+  EXPECT_EQ(gained, 140);
 }
 
 // An item may open a window, and be used at the same time or only from there.
