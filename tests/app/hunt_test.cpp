@@ -123,7 +123,8 @@ TEST_F(Person, escapeScrollEndsTheWalkToTheNextBeast) {
     return me && player.pendingPath().size() > 3;
   }));
   realm->crowd->fights.wound(*me, *me, me->health() * 3 / 4, Wound::quietly);
-  ASSERT_TRUE(until([] { return ItemDataManager::getItemCntByItemCid(scroll) < 9; }));
+  ASSERT_TRUE(until([] { return ItemDataManager::getItemCntByItemCid(scroll) < 9; }))
+      << own().hp << " of " << own().maxhp << ", the realm has " << me->role["hp"].s() << "; " << texts();
   frames(60);
   EXPECT_FALSE(HookDataControl::hooking());
   EXPECT_TRUE(player.pendingPath().empty());
