@@ -887,10 +887,10 @@ TEST_F(Fights, burningEdgeIsLitBetweenTwoBlowsOfThePlayer) {
 TEST_F(Fights, autoFightKeepsToItsPreyUntilThePlayerWantsAnother) {
   constexpr int kind = 500500001;
   auto hook = make<HookDataControl>();
-  auto fox = foxAt(101);
+  auto fox = foxAt(104);
   fox->cid = std::to_string(kind);
   view->thingSprite->add(fox);
-  auto crow = foxAt(97, 10);
+  auto crow = foxAt(97, 10);  // it is nearer
   crow->cid = std::to_string(kind + 2);
   view->thingSprite->add(crow);
   // A new start of the hunt changes its prey only after the player has chosen another one.

@@ -182,6 +182,16 @@ TEST_F(Actors, joystickLeadsAroundASingleBlockedCell) {
   EXPECT_LT(player().pathPosition().y, 96);
 }
 
+TEST_F(Actors, wayAroundALongWallIsFound) {
+  Value open = grid(500, 200);
+  Bytes file(open.bytes().begin(), open.bytes().end());
+  for (size_t row = 0; row < 199; ++row) file[64 + 103 * 200 + row] = MapConfig::FLAG_CLOSE;
+  MapData::getInstance().setPathDataBa(file);
+  player().moveToCell({106, 100}, {}, {});
+  ASSERT_FALSE(player().pendingPath().empty());
+  EXPECT_EQ(player().pendingPath().back(), (Point{106, 100}));
+}
+
 TEST_F(Actors, joystickAndTapsTakeTheCharacterFromEachOther) {
   player().moveToCell({110, 100}, {}, {});
   frames(20);
