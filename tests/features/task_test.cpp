@@ -1,3 +1,5 @@
+#include "data/MoreUtil.h"
+#include "data/table/EqConst.h"
 #include "data/table/SceneConst.h"
 #include "data/table/Tables.h"
 #include "features/task/Ahead.h"
@@ -198,7 +200,8 @@ TEST_F(QuestProgress, trackerLeadsToASourceOfTheItemAQuestNeeds) {
   PlayerData& player = *UserData::getInstance().data;
   player.faction = player.gender = 1, player.sceneId = SceneConst::firstTown;
   constexpr int letter = 210200132;  // asks for level 32, and is nothing to wear
-  Character(*realm, guest()).give(letter);
+  constexpr int potion = 210200003;
+  for (int useless : {letter, potion}) Character(*realm, guest()).give(useless);
   int led = 0;
   pushMeagss(EventControl::player_automove, on([&](const AutoRouteVO& to) {
                led = to.thingId;
@@ -233,6 +236,28 @@ TEST_F(QuestProgress, trackerLeadsToASourceOfTheItemAQuestNeeds) {
         return row.part && row.lvl >= wanted && row.lvl <= level;
       })) << led;
     }
+  }
+
+  // Among the beasts that he can reach and beat he is led to the one that drops most often what he lacks.
+  constexpr int quest = first + 16, helmet = 102301004, ring = 102401004;
+  constexpr int often = 500500011, other = 500500012, chief = 500500013, later = 500500020;
+  for (auto [beast, piece, rate] : {std::tuple(500500010, helmet, 300),
+                                    {often, helmet, 500},
+                                    {other, ring, 400},
+                                    {chief, helmet, 950},
+                                    {later, helmet, 900}}) {
+    const Value drop = Value::object({{"show_item", Value::list({piece})}, {"rate", Value::list({rate})}});
+    Definitions::addAll(Value::object({{std::to_string(beast), drop}}), "drop");
+  }
+  guest().push(Message::questChanged, TaskConfig::U_ADD, quest, TaskConfig::ACCEPTED, 0, 0);
+  wait(1000);
+  for (auto [level, worn, best] :
+       {std::tuple(25, 0, often), {28, 0, later}, {25, helmet, other}}) {  // one scene opens at level 28
+    player.lvl = level;
+    const auto piece = MoreUtil::getVobycid(worn);
+    ItemDataManager::EQarr()[EqConst::HEAD - 1] = dynamic_cast<EquipVO*>(piece.get());
+    SendEvent(EventControl::exeTruckTask, quest);
+    EXPECT_EQ(led, best) << level;
   }
 }
 
