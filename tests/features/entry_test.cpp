@@ -269,6 +269,8 @@ TEST_F(Entrances, missingTokensAreBoughtBeforeTheJourney) {
   FlyControl::chuansong(post);
   pass(500);
   ASSERT_TRUE(MessageAlert::Instance().isPopup());
+  const std::string asks = MessageAlert::Instance().wenzi->text();
+  EXPECT_NE(asks.find("花费60元宝"), asks.npos) << asks;
   EXPECT_NE(role()["scene"].i(), 10200);
   tap(*MessageAlert::Instance().but_1);
   EXPECT_TRUE(soon([&] { return role()["scene"].i() == 10200; }));
@@ -287,6 +289,8 @@ TEST_F(Entrances, doorsOpenToAllWhoHaveJustEnough) {
                      {R"({"fight": 500})", 499, 0, 0, stays},
                      {R"({"bindgold": 30})", 0, 30, 0, goes},
                      {R"({"bindgold": 30})", 0, 29, 0, stays},
+                     {R"({"copper": 30})", 0, 0, 0, goes},
+                     {R"({"copper": 31})", 0, 0, 0, stays},
                      {R"({"vip_level": 6, "boss_gold": 50})", 0, 0, 6, goes},
                      {R"({"vip_level": 6, "boss_gold": 50})", 0, 0, 5, asks},
                      {R"({"vip_level": 6, "boss_gold": 50})", 0, 0, 4, stays},
@@ -295,7 +299,7 @@ TEST_F(Entrances, doorsOpenToAllWhoHaveJustEnough) {
   Ref<MapSprite> scene = make<MapSprite>();
   int asked = 0;
   realm->on(Message::teleport, [&](Guest& guest, SimpleMsg& m) { ++asked, guest.refuse(m, Refusal::weak); });
-  own().yb = 50;
+  own().yb = 50, own().money = 20, own().gift = 10;
   for (const auto& it : cases) {
     Definitions::addAll(Value::object({{"990", *readJson(it.door)}}), "post");
     own().zhandou = it.power, own().bdyuanbao = it.bound, own().vip = it.vip;
