@@ -267,6 +267,7 @@ TEST_F(Actors, gateOpensOnceItsGuardIsDeadAndMazeDoorsHaveNumbers) {
   seal->cid = "906000001";
   seal->py = 103;
   auto& guard = static_cast<Animal&>(*view->thingSprite->add(seal));
+  view->thingSprite->add(foxAt(109, 10));  // lives there, and guards nothing
   walk(105);
   EXPECT_TRUE(asked.empty());
   guard.fightUpdate(Change::health, {100, 0, 0, 1, 0, 0});
