@@ -111,9 +111,11 @@ TEST_F(Actors, onlyARouteToTheOpenCastleGateLeadsThroughIt) {
   own.data->sceneId = SceneConst::oldCity;
   view->thingSprite->sceneChanged();
   frames(20);
-  for (auto [column, leads] : {std::pair(92, 0), {102, int(SceneConst::siege)}}) {
+  constexpr int nobody = 0, anyFoe = -1;
+  for (auto [whom, column, leads] :
+       {std::tuple(anyFoe, 92, 0), {nobody, 102, 0}, {anyFoe, 102, int(SceneConst::siege)}}) {
     SendEvent(EventControl::player_automove,
-              AutoRouteVO{.sceneId = SceneConst::oldCity, .cell = Point{double(column), 100}});
+              AutoRouteVO{SceneConst::oldCity, whom, Point{double(column), 100}});
     frames(400);
     EXPECT_TRUE(until([&] { return left == leads; })) << column << " " << left;
     HookDataControl::stophook();
