@@ -44,7 +44,7 @@ TEST(AutoFight, choosesTheSkillThatSuitsTheFoes) {
       {"but one by one", {.faction = warrior, .groups = false, .around = 5}, {CISHA, BANYUE}, CISHA},
       {"fire first", {.faction = mage, .aroundFoe = 3}, {LEIDIAN, HUOQIANG, BINGPAOXIAO}, HUOQIANG},
       {"it still burns",
-       {.faction = mage, .aroundFoe = 3, .fireDue = false},
+       {.faction = mage, .aroundFoe = 2, .fireDue = false},
        {LEIDIAN, HUOQIANG, BINGPAOXIAO},
        BINGPAOXIAO},
       {"frost is for many",
