@@ -389,6 +389,16 @@ TEST_F(Play, autoCombatStartsForIdleCharactersInHuntingScenes) {
   Definitions::addAll(*readJson(R"({"guaji": {"value": "10300,10200"}})"), "zaxiang");
   SendEvent(EventControl::minmapChangeid, 10200);
   EXPECT_TRUE(until([] { return HookDataControl::hooking(); }));
+  HookDataControl::stophook();
+  enum { nothing, gathers, isHeld, leadsACart };
+  for (int busy : {gathers, isHeld, leadsACart, nothing}) {
+    GlobalVar::caiji = busy == gathers;
+    ThingSprite::current->player->stopAction = busy == isHeld;
+    own().isDart = busy == leadsACart;
+    if (busy) frames(250);
+    EXPECT_FALSE(HookDataControl::hooking()) << busy;
+  }
+  EXPECT_TRUE(until([] { return HookDataControl::hooking(); }));
   Definitions::addAll(*readJson(R"({"guaji": {"value": 0}})"), "zaxiang");
 }
 

@@ -73,6 +73,7 @@ TEST(AutoFight, choosesTheSkillThatProtectsTheCharacter) {
       {"or a ray", {.faction = warrior, .second = false}, ZHURI},
       {"one at a time", {.faction = warrior, .armed = true}, 0},
       {"not when it shall not", {.faction = warrior, .first = false}, 0},
+      {"nor a ray then", {.faction = warrior, .first = false, .second = false}, 0},
       {"a shield", {.faction = mage}, MOFADUN},
       {"it lasts", {.faction = mage, .shielded = true}, 0},
       {"company", {.faction = taoist}, ZHAOHUANSHU},
