@@ -365,13 +365,14 @@ TEST_F(Fights, autoFightReturnsToAnItemThatItDidNotGet) {
 
 // Ingots are always picked up. Other things are as far as the settings allow it, and the bag has room.
 TEST_F(Fights, autoFightPicksUpWhatTheSettingsAllowAndTheBagHolds) {
-  constexpr int potion = 210200003, sabre = 102101001, blade = 102101002, book = 210300001;
+  constexpr int potion = 210200003, scrap = 250300060, sabre = 102101001, blade = 102101002, book = 210300001;
   Definitions::addAll(*readJson(R"({
-      "2": {"type": 4}, "3": {"type": 4}, "210200003": {"type": 2}, "210300001": {"type": 6},
+      "2": {"type": 4}, "3": {"type": 4}, "210200003": {"type": 2}, "250300060": {"type": 4},
+      "210300001": {"type": 6},
       "102101001": {"type": 1, "lvl": 40}, "102101002": {"type": 1, "lvl": 39}})"),
                       "item");
   using namespace FuzhuDatacontrol;
-  set({{pickMoney, 0}, {pickEquipment, 1}, {pickPotions, 0}, {pickLevel, 40}});
+  set({{pickMoney, 0}, {pickEquipment, 1}, {pickPotions, 0}, {pickOthers, 0}, {pickLevel, 40}});
   set({{music, 0}});  // follows the settings about items; none is about books
   auto hook = make<HookDataControl>();
   auto lies = [this](int item) {
@@ -379,8 +380,9 @@ TEST_F(Fights, autoFightPicksUpWhatTheSettingsAllowAndTheBagHolds) {
     drop->cid = std::to_string(item);
     view->thingSprite->add(drop);
   };
-  for (auto [item, wanted] :
-       {std::pair(2, true), {3, false}, {potion, false}, {sabre, true}, {blade, false}, {book, true}}) {
+  const std::pair<int, bool> cases[] = {{2, true},     {3, false},     {potion, false}, {scrap, false},
+                                        {sabre, true}, {blade, false}, {book, true}};
+  for (auto [item, wanted] : cases) {
     lies(item);
     EXPECT_EQ(HookDataControl::tryPick(), wanted) << item;
     HookDataControl::stophook();
@@ -1285,7 +1287,7 @@ TEST_F(Fights, shieldIsNotRenewedWhileAFoeIsOnlySelected) {
   EXPECT_EQ(used, std::vector{shield});
 }
 
-// Other beasts are left alone while the prey is away, except in the lairs of chiefs.
+// Other beasts are left alone while the prey is away, also in a cell of the prison, but not in lairs.
 TEST_F(Fights, autoFightTakesOtherBeastsOnlyInLairs) {
   constexpr int kind = 500500001;
   auto hook = make<HookDataControl>();
@@ -1293,7 +1295,7 @@ TEST_F(Fights, autoFightTakesOtherBeastsOnlyInLairs) {
   crow->cid = std::to_string(kind + 2), fox->cid = std::to_string(kind);
   view->thingSprite->add(crow);
   for (bool comes : {false, true})
-    for (int scene : {own.data->sceneId, int(SceneConst::firstLair)}) {
+    for (int scene : {own.data->sceneId, int(SceneConst::prison), int(SceneConst::firstLair)}) {
       const int before = std::exchange(own.data->sceneId, scene);
       if (comes) view->thingSprite->add(fox);
       FightConfig::clearSelectID();
@@ -1362,8 +1364,8 @@ TEST_F(Fights, autoFightEndsAfterTwoQuickTapsOnTheGround) {
   }
 }
 
-// In a hunt the character first goes where the player sees the chief of the main quest. Other foes are struck at
-// once.
+// In a hunt the character first goes where the player sees the chief of the main quest. It strikes other foes
+// at once.
 TEST_F(Fights, onlyTheChiefOfTheMainQuestIsMetBeforeTheFight) {
   Definitions::addAll(*readJson(R"({"500500914": {"boss": 1}, "500500915": {"boss": 1}})"), "robot");
   Definitions::addAll(*readJson(R"({"100000901": {"execute": {"kill": {"id": 500500914, "amount": 1}}},
