@@ -936,9 +936,11 @@ TEST_F(Fights, autoFightDoesNotWaitForTheReplyAboutABurningEdge) {
     });
     realm->on(Message::strike, [&](Guest&, SimpleMsg&) { ++blows; });
     auto hook = make<HookDataControl>();
+    ErrAlert::lastStr.clear();
     hook->startHook();
     EXPECT_TRUE(until([&] { return blows == 2; }, 5));
     EXPECT_EQ(asked, 1) << refuses;
+    EXPECT_EQ(ErrAlert::lastStr.empty(), !refuses) << "the player is told why";
     HookDataControl::stophook();
   }
 }
@@ -1269,8 +1271,9 @@ TEST_F(Fights, autoFightOfAMageSowsFireOnceWhileItBurns) {
   EXPECT_EQ(used, (std::vector{fire, lightning, lightning, int(SkillConst::BASIC_SKILL)}));
 }
 
-// After a skill the character goes on to fight the selected foe, at whom the player may only be looking.
-TEST_F(Fights, shieldIsNotRenewedWhileAFoeIsOnlySelected) {
+// After a skill the character goes on to fight the selected foe, at whom the player may only be looking. In a
+// safe zone it needs no shield.
+TEST_F(Fights, shieldIsNotRenewedInSafetyNorWhileAFoeIsOnlySelected) {
   constexpr int shield = SkillConst::MOFADUN;
   Definitions::addAll(*readJson(R"({"421000003": {"type": 2, "target": "10"}})"), "skill");
   own.data->faction = SkillConst::mage;
@@ -1283,6 +1286,12 @@ TEST_F(Fights, shieldIsNotRenewedWhileAFoeIsOnlySelected) {
   frames(200);
   EXPECT_EQ(used, std::vector<int>());
   FightConfig::clearSelectID();
+  for (const char* zones : {R"([{"posX": 100, "posY": 100, "rangeX": 2, "rangeY": 2}])", "[]"}) {
+    EXPECT_EQ(used, std::vector<int>());
+    const Value scene = Value::object({{"safety", *readJson(zones)}});
+    Definitions::addAll(Value::object({{"10100", scene}}), "scene");
+    frames(200);
+  }
   EXPECT_TRUE(until([&] { return !used.empty(); }, 5));
   EXPECT_EQ(used, std::vector{shield});
 }
