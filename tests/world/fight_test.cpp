@@ -239,8 +239,8 @@ TEST_F(Fights, autoFightEndsTheRouteOnWhichItBegins) {
     EXPECT_FALSE(player().route->running());
   }
   // At the end of a route to an NPC there is no prey.
-  SendEvent(EventControl::player_automove, AutoRouteVO{own.data->sceneId, 800500011, Point{60, 100}});
   HookDataControl::stophook();
+  SendEvent(EventControl::player_automove, AutoRouteVO{own.data->sceneId, 800500011, Point{60, 100}});
   hook->startHook();
   EXPECT_EQ(HookDataControl::prey(), 0);
   // The player may want other beasts than those at the end of the route.
