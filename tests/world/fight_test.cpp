@@ -406,6 +406,7 @@ TEST_F(Fights, autoFightPicksUpWhatTheSettingsAllowAndTheBagHolds) {
   ErrAlert::lastStr.clear();
   frames(300);
   EXPECT_EQ(ErrAlert::lastStr, "") << "he knows it";
+  set({{music, 1}});
 }
 
 // The server does not let the character go to an item.
