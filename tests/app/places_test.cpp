@@ -511,7 +511,7 @@ TEST_F(Places, captainsQuestSlipCanBeDoneAndPaysTriple) {
     me.set("scene", scene);
     goOn();
     ASSERT_TRUE(until([&] { return in(scene); })) << texts();
-    frames(30);
+    frames(60);
     EXPECT_EQ(HookDataControl::hooking(), scene == there) << "it begins by itself where the slip leads";
   }
   HookDataControl::current->startHook(prey);

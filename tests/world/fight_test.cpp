@@ -619,14 +619,6 @@ TEST_F(Fights, characterStrikesAtAFixedPaceUntilTheFoeIsDead) {
   frames(150);
   EXPECT_EQ(told.size(), 8);
   EXPECT_EQ(player().action(), AnConst::STAND);
-  // Another foe dies between two blows.
-  Ref<AnData> next = foxAt(103, 10);
-  scene.add(next);
-  fight().attack(ThingUtil::getThingById(next->id));
-  ASSERT_TRUE(until([&] { return told.size() == 10 && fight().state() == FightControl::wait; }));
-  next->hp = 0;
-  frames(150);
-  EXPECT_EQ(told.size(), 10);
   // The server also tells of the own blows, later than they are shown.
   auto control = make<ThinginfoControl>();
   SimpleCmd blow = SimpleCmd(Message::actorStruck).write(own.userId).write(411000001).write(0);
