@@ -53,6 +53,16 @@ inline Ref<AnData> foxAt(int column, uint32_t id = 9) {
   return fox;
 }
 
+// Another player there, of no name, class or level.
+inline Ref<UsData> personAt(int column, uint32_t id = 7) {
+  auto other = make<UsData>();
+  other->kind = AnKind::USER;
+  other->id = {id};
+  other->hp = other->maxhp = 100;
+  other->px = column, other->py = 100;
+  return other;
+}
+
 inline Ref<ThingData> goldAt(int column, uint32_t id = 20) {
   PackMgr::addBMD("png.comp.1", {1, 1, Bytes(4)});
   auto gold = make<ThingData>();

@@ -314,11 +314,7 @@ TEST_F(Actors, characterHeldByTheServerCannotWalk) {
 
 // In some scenes one can walk through people, or through beasts.
 TEST_F(Actors, ownWayIsBlockedByThoseWhomTheSceneMakesSolid) {
-  auto other = make<UsData>();
-  other->kind = AnKind::USER;
-  other->id = {7};
-  other->hp = 100;
-  other->px = 102, other->py = 100;
+  auto other = personAt(102);
   view->thingSprite->add(other);
   view->thingSprite->add(foxAt(104));
   for (auto [people, beasts] : {std::pair(0, 0), {0, 1}, {1, 0}, {1, 1}}) {  // 1: one walks through them
@@ -332,11 +328,7 @@ TEST_F(Actors, ownWayIsBlockedByThoseWhomTheSceneMakesSolid) {
 TEST_F(Actors, slowedPeopleTakeTwiceTheTimeAndBeastsDoNot) {
   auto states = make<StateMap>();
   Ref<AnData> fox = foxAt(103);
-  auto other = make<UsData>();
-  other->kind = AnKind::USER;
-  other->id = {7};
-  other->hp = 100;
-  other->px = 103, other->py = 100;
+  auto other = personAt(103);
   auto walks = [&](Animal& animal, double to) {
     animal.addWalkSteps({{to, 100}});
     int milliseconds = 0;
