@@ -138,7 +138,7 @@ TEST_F(Compose, recipeCanBeMadeFromItsDayOn) {
   EXPECT_TRUE(until([] { return getItemCntByItemCid(newSword) == 1; }));
 }
 
-// Any equipment of the levels 50 to 59 goes, but the player is asked about what he has worked on.
+// Any equipment of the levels 50 to 59 goes, but the player is asked about pieces with work in them.
 TEST_F(Compose, recipeForALevelTakesNoPieceOfOtherLevels) {
   constexpr int fifty = 102101110, sixty = 102101108;
   add(R"({"foundry_new": {"1": {"hctype": 1, "name1": "两件换一", "child1": [

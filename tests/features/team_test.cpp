@@ -244,7 +244,7 @@ TEST_F(Teams, invitationsAreAnsweredByThePlayersSetting) {
   Setting::team = 2;
 }
 
-// In lairs a player who accepts all invitations also invites whoever comes by, but not where all dig.
+// In lairs a player who accepts all invitations also invites those who come by, but not where all dig.
 TEST_F(Teams, strangersAreInvitedUnaskedOnlyInLairs) {
   constexpr int lair = 99100, town = SceneConst::city, mine = SceneConst::mine;
   const Value row = Value::object({{"relive_local", 1}});
