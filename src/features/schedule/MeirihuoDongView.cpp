@@ -60,6 +60,7 @@ class MeirihuoDongView : public meirihuodongUI {
     chosen_ = {};
     tabs->setSelectedIndex(0);
     setDatae();
+    list_huodong->scrollTo(0);
     App::timer.doLoop(1000, on<&MeirihuoDongView::tick>(this));
   }
   void vanished() override { App::timer.clearTimer(on<&MeirihuoDongView::tick>(this)); }
