@@ -8,7 +8,6 @@
 
 Offer::Offer(int patience) : patience_(patience) {
   stepsAside = true;
-  App::stage.pushMeagss(App::RESIZE, on<&Offer::place>(this));
   closeHandler = on(this, [this](const std::string& how) {
     if (how.empty()) return;  // withdrawn, or pushed aside
     withdraw();
