@@ -133,7 +133,10 @@ class BaoZangView : public baozang_wabaoUI {
     toWish->clickHandler = on([] {
       if (TaskUtil::isOpen("baozang", Draw::wishes, true)) SendEvent(baozangPage, int(Draw::wishes));
     });
-    tabs->selectHandler = on<&BaoZangView::showRecords>(this);
+    tabs->selectHandler = on(this, [this] {
+      showRecords();
+      lines->scrollTo(0);
+    });
     onTap(*lines, on(this, [this](int index) {
       if (Ref<DragVO> item = MoreUtil::getVobycid(lines->getItem(index)["cid"]))
         Basebox::showTips(item, false);
