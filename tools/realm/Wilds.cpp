@@ -129,6 +129,7 @@ void Wilds::drop(const Somebody& beast, int64_t owner) {
     if (crowd_.chance(100 * 100) >= all["rate"][i].i() * (100 + more)) continue;
     Somebody& one = crowd_.add(Somebody::drop, all["show_item"][i].i(), role["scene"].i(),
                                {role["x"].d() - 1, role["y"].d() - 1, 3, 3});
+    one.room = beast.room;
     one.role.set("count", 1);
     one.role.set("owner", owner);
     one.role.set("since", ServerClock::now() / 1000);
