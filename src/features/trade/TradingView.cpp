@@ -211,7 +211,8 @@ class TradingView : public jiaoyiUI {
                       .open = [] { return UIopenManager::isOpen(Trade::window); },
                       .put = lay,
                       .take = takeBack,
-                      .whole = true});
+                      .whole = true,
+                      .deeds = "trade.deeds"});
 const Feature feature = Feature().window<TradingView>(Trade::window, {.lasts = true, .inScene = true});
 
 const Gallery::Window sample(Trade::window, [] {
