@@ -79,6 +79,7 @@ class ZiYuanZhaoHuiView : public fuli_ziyuanUI {
   void appeared() override {
     SendEvent(EventControl::S_ZiYuanZhaoHuiData);
     show();
+    lite_item->scrollTo(0);
   }
   void show() {
     std::vector<Progress::Missed> all = Progress::missed;
