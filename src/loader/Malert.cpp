@@ -3,6 +3,7 @@
 #include "ui/Colors.h"
 #include "ui/UIButton.h"
 #include "ui/stage/App.h"
+#include "ui/stage/Whole.h"
 
 struct Malert::UIAlertStyle {
   const char *bg, *btna, *btnb;     // pictures
@@ -81,7 +82,9 @@ void Malert::addButton(const char* name, const std::string& label, double x, Han
 void Malert::setScene(Scene3D* scene) {
   UIBase3D::setScene(scene);
   showing = scene ? text_->text() : "";
-  if (scene) App::mouse->changed(*this);
+  if (!scene) return;
+  showWhole(*this);
+  App::mouse->changed(*this);
 }
 
 void Malert::place() {
