@@ -95,6 +95,7 @@ void destroy(const ItemAt& item, int count) {
                       .put = give,
                       .take = take,
                       .proposed = affordable,
+                      .price = &PropsVO::buy_exp,
                       .destroy = destroy,
                       .mayDestroy = [] { return UserData::getInstance().isHuizhang(); }});
 
