@@ -7,6 +7,7 @@
 #include "quest/TaskDataManager.h"
 #include "quest/Tower.h"
 #include "widgets/Countdown.h"
+#include "world/FlyControl.h"
 #include "world/actor/ThingSprite.h"
 #include "world/map/MapSprite.h"
 #include "world/map/SceneKind.h"
@@ -53,6 +54,7 @@ class ShiMiaoChuanSong : public BaseControl {
     if (std::exchange(walks_, now) == now) return;
     if (!now) return forget();
     if (!target_ || own().lvl <= walked || SceneKind::isNotShowFly(own().sceneId)) return;
+    if (!FlyControl::sure(target_->sceneId).empty()) return;  // the flight would ask one more question
     Overlays::show(view_, Overlays::prompt);
     left_->start(
         waits,
