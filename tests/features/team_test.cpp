@@ -155,6 +155,7 @@ TEST_F(Teams, questionToFollowAMateEndsWhenTheMateLeavesTheDungeon) {
   SendEvent(serverNotice, NoticeConst::mateWentIn, Value::list({"s1.云浅雪", entryOf(school)}));
   auto asks = [] { return View::shown(askedUI::path, *UI3D::wrapperRoot) != nullptr; };
   ASSERT_TRUE(soon(asks));
+  SendEvent(back);  // after a lost connection the team is told a moment later
   for (int scene : {entryOf(school), int(city)}) {
     values()[1]->sceneId = scene;
     pass(2000);
