@@ -592,6 +592,17 @@ TEST_F(OwnGuild, buildingsAreRaisedWithContribution) {
   EXPECT_EQ(page->buildings->getItem(0)["lab_dj"]["text"].s(), "1级");
   EXPECT_EQ(page->buildings->getItem(6)["lab_dj"]["text"].s(), ErrorUtil::get("guild.opensAt", 3));
   EXPECT_TRUE(soon([&] { return own().gongxian == 50; }));
+
+  // Another member raises it while the page is open. The next level costs more than the player has read.
+  Value(realm->state["guilds"][3]["people"][0]).set("gongxian", 5000);
+  SendEvent(s_myfamilyinfo);
+  ASSERT_TRUE(soon([&] { return own().gongxian == 5000; }));
+  Value(realm->state["guilds"][3]["built"]).set(0, 2);
+  pass(500);  // the button rests after a purchase
+  tap(*page->btn_sj);
+  EXPECT_TRUE(soon([&] { return page->clip_num->text() == "2级 → 3级"; }));
+  soon([] { return false; });
+  EXPECT_EQ(own().gongxian, 5000);
 }
 
 TEST_F(OwnGuild, activityLeadsToItsPlaceOnlyWhileItRuns) {
