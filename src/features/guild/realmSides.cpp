@@ -27,7 +27,8 @@ class Sides : public GuildRecords {
     relate(guild, other, "wars");
     note(guild, "向 " + other["name"].s() + " 宣战");
     note(other, guild["name"].s() + " 前来宣战");
-    noticeAll(other, NoticeConst::warDeclared, Character::nameOf(guild));
+    for (auto [one, two] : {std::pair(guild, other), {other, guild}})
+      noticeAll(one, NoticeConst::warDeclared, Character::nameOf(two));
     return 0;
   }
   int propose(Guest& guest, int64_t id) {
@@ -46,6 +47,7 @@ class Sides : public GuildRecords {
   }
   int answer(Guest& guest, int64_t from, bool yes) {
     if (!leads(guest)) return Refusal::lowPost;
+    if (find(of(guest)["asked"], from).none()) return Refusal::alreadyAnswered;  // by another leader
     answer(of(guest), from, yes);
     return 0;
   }
