@@ -648,4 +648,9 @@ TEST_F(Actors, walkBesideTheCartOfTheirGuild) {
   frames(60);
   view->thingSprite->delAnimal(cart->id);
   EXPECT_TRUE(until([&] { return left == 10200; }, 5));
+  // A flight to the cart lands beside the exit through which the cart has just gone.
+  left = 0;
+  player().onEnterScene({gate - 3, 100});
+  SendEvent(EventControl::withGuildCart);
+  EXPECT_TRUE(until([&] { return left == 10200; }, 5));
 }
