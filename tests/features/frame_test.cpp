@@ -9,6 +9,7 @@
 #include "game/RedDot.h"
 #include "game/SystemMagess.h"
 #include "hud/MenuButtons.h"
+#include "item/Hero.h"
 #include "item/PlayerProControl.h"
 #include "item/Skills.h"
 #include "layout/boss_xuetiaoUI.h"
@@ -102,6 +103,7 @@ struct WholeHud : testing::TestWithParam<Point>, Screen {
     TaskDataManager::setTaskdata({TaskTrackItemVO(100000010),
                                   TaskTrackItemVO(200000011, TaskConfig::ACCEPTED),
                                   TaskTrackItemVO(200000033), TaskTrackItemVO(200000045)});
+    Hero::heroData = {.isS = {1}, .zhiye = 1, .pinj = 1};  // fallen
     Skills::setSlots({0, 411000005, 411000004, 411000003, 411000006, 0, 0, 0, 0, 0, 0, 411000007});
     parts = Feature::showFrame();
     SendEvent(EventControl::minmapChangeid, 10100);
