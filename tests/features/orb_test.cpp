@@ -75,4 +75,6 @@ TEST_F(Orbs, showTheNumberUsedTodayAfterALostConnection) {
   SendEvent(EventControl::back);
   UIopenManager::Open({"chaojijingyan"});
   EXPECT_TRUE(until([] { return window().clip_1->text() == ErrorUtil::get("orb.today", 1, 10); }));
+  nextDay();  // the window is still open
+  EXPECT_TRUE(until([] { return window().clip_1->text() == ErrorUtil::get("orb.today", 0, 10); }));
 }

@@ -68,6 +68,7 @@ class ChaoJiJingYanView : public chaojijingyanqiuUI {
     btn_yi->clickHandler = on(this, [this] { take(1); });
     btn_er->clickHandler = on(this, [this] { take(2); });
     whileShown(UPDATE_AFTER_ITEMCHANGE, on(this, [this] { nextFull() ? isVip() : close(); }));
+    for (auto& event : {zeroClear, grown}) whileShown(event, on<&ChaoJiJingYanView::isVip>(this));
   }
 
  private:
