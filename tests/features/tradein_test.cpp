@@ -43,6 +43,13 @@ TEST_F(TradeIn, bulkButtonTakesOnlyUselessEquipment) {
   EXPECT_TRUE(ItemDataManager::getVobyseq(20002));
   EXPECT_TRUE(ItemDataManager::getVobyseq(20003));
 
+  tap(*window().bag->getCell(0));
+  EXPECT_EQ(MessageAlert::Instance().wenzi->text(),
+            ErrorUtil::get("tradein.worked") +
+                ErrorUtil::get(1900159, 1, ItemDataManager::getVobyseq(20002)->name, 1));
+  MessageAlert::Instance().close();
+  pass(500);
+
   int row = 0;
   while (window().bag->getItem(row).native<PropsVO>()->cid != std::to_string(oil)) ++row;
   tap(*window().bag->getCell(row));

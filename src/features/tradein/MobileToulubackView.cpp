@@ -208,7 +208,8 @@ class MobileToulubackView : public zhenbao_xin_touluUI {
   }
   static void giveOne(const PropsVO& item) {
     constexpr int question = 1900159;
-    give(ErrorUtil::get(question, item.counts, item.name, worth(item)), {item});
+    const std::string warning = Forged::isWorked(item) ? ErrorUtil::get("tradein.worked") : "";
+    give(warning + ErrorUtil::get(question, item.counts, item.name, worth(item)), {item});
   }
   static void giveAll() {
     constexpr int nothing = 1900170;
