@@ -102,7 +102,7 @@ void move(const TipsButView::Store& store, const ItemAt& item, PropsVO& record, 
   int most = record.counts;
   if (!put && store.whole) return store.take(item, most);
   int proposed = !put && store.proposed ? std::min(store.proposed(record), most) : most;
-  if (!proposed || (!put && ItemDataManager::isBagfallAndMessage())) return;
+  if (!proposed || (!put && ItemDataManager::lacksRoom(record.cid))) return;
   auto go = [item, act = put ? store.put : store.take](int count) {
     if (item.there()) act(item, count);
   };

@@ -11,6 +11,7 @@
 #include "game/Told.h"
 #include "game/UserData.h"
 #include "game/ZeroClear.h"
+#include "item/ItemDataManager.h"
 #include "layout/shangchengUI.h"
 #include "net/Message.h"
 #include "shop/Shop.h"
@@ -200,7 +201,7 @@ class ShangchengView : public shangchengUI {
     const Mystery::Entry entry = mystery->entries[size_t(index)];
     if (entry.bought || mystery->over()) return;
     const Value& row = Definitions::getSmmall(entry.id);
-    if (Shop::lacksRoom(row["item_id"])) return;
+    if (ItemDataManager::lacksRoom(row["item_id"])) return;
     int kind = row["pay_type"].i();
     int64_t price = priceOf(entry);
     Purse::spend(kind, price,

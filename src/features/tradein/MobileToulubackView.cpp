@@ -223,7 +223,7 @@ class MobileToulubackView : public zhenbao_xin_touluUI {
   static void exchange(const Value& row) {
     constexpr int question = 19001693;
     if (counter.points < row["points"].i()) return ErrAlert::AlertCode(Refusal::noOldPoints);
-    if (Shop::lacksRoom(row["cid"])) return;
+    if (ItemDataManager::lacksRoom(row["cid"])) return;
     MessageAlert::Instance().alertText(
         ErrorUtil::get(question, row["points"].i(), row["title"].s()),
         {.ok = on([cid = row["cid"].i()] { SendEvent(send_toulu_duihuan, cid); })});
