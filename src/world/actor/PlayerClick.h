@@ -26,7 +26,7 @@ class PlayerClick : public Counted {
   void actOn(const Ref<Thing>& thing, const Windows& open = {});
 
  private:
-  void talk(Int64 npc, const Windows& open);
+  void talk(Int64 id, const Windows& open);
 
   Player& player_;
   FightControl& fight_;
