@@ -4,7 +4,9 @@
 
 #include "base/Chance.h"
 #include "data/table/SceneConst.h"
+#include "data/text/ErrorUtil.h"
 #include "data/time/DateUtil.h"
+#include "data/time/Hours.h"
 #include "data/time/ServerClock.h"
 #include "equip/Officers.h"
 #include "features/peaks/GuoZhanPage.h"
@@ -54,6 +56,9 @@ class GuoZhanView : public rongyaoguozhanUI {
     panes_->handler = on<&GuoZhanView::choose>(this);
     btn_qianwang->clickHandler = on([] {
       constexpr int peaks = 210;
+      const Hours hours = Hours::scene(SceneConst::firstPeak);
+      if (!hours.spans.empty() && hours.now() < 0)
+        return ErrAlert::Alert(ErrorUtil::get("door.hours", hours.next()));
       FlyControl::chuansong(peaks, 0);
     });
     whileShown(Peaks::changed, on(this, [this] {
