@@ -25,7 +25,7 @@ class BossTiXing : public BaseControl {
   BossTiXing() {
     view_->tukuang->clickHandler = on(this, [this] {
       const auto [boss, scene] = back_.front();
-      if (auto way = Chiefs::wayTo(boss, scene)) TaskUtil::flyByauto(way, way->thingId ? 1 : 0);
+      Chiefs::go(boss, scene);
       next();
     });
     pushMeagss(serverNotice, on(this, [this](int notice, const Value& fields) {

@@ -16,6 +16,7 @@
 #include "net/Message.h"
 #include "quest/Dungeons.h"
 #include "tips/HeroSuit.h"
+#include "world/Shibei.h"
 #include "world/map/MapData.h"
 
 using namespace EventControl;
@@ -163,6 +164,13 @@ TaskUtil::Route wayTo(int boss, int scene) {
     return AutoRouteVO{way[0].i(), npc, cell};
   }
   return {};
+}
+
+void go(int boss, int scene) {
+  const TaskUtil::Route way = wayTo(boss, scene);
+  if (!way) return;
+  Elites::sought = scene;
+  TaskUtil::flyByauto(way, way->thingId ? 1 : 0);
 }
 
 TaskUtil::Route here(int boss) {
