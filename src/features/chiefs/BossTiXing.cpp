@@ -25,7 +25,7 @@ class BossTiXing : public BaseControl {
   BossTiXing() {
     view_->tukuang->clickHandler = on(this, [this] {
       const auto [boss, scene] = back_.front();
-      Chiefs::go(boss, scene);
+      SendEvent(Chiefs::seeks, boss, scene);
       next();
     });
     pushMeagss(serverNotice, on(this, [this](int notice, const Value& fields) {
