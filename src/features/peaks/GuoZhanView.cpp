@@ -59,7 +59,7 @@ class GuoZhanView : public rongyaoguozhanUI {
       const Hours hours = Hours::scene(SceneConst::firstPeak);
       if (!hours.spans.empty() && hours.now() < 0)
         return ErrAlert::Alert(ErrorUtil::get("door.hours", hours.next()));
-      FlyControl::chuansong(peaks, 0);
+      FlyControl::leave(on([] { FlyControl::chuansong(peaks, 0); }));
     });
     whileShown(Peaks::changed, on(this, [this] {
                  if (page_) page_->show();
