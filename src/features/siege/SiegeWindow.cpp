@@ -38,8 +38,9 @@ std::string nextSiege() {
   const bool over = clock.hours * 100 + clock.minutes >= war()["war_end"][0].i();
   int64_t now = ServerClock::now() / 1000, then = 0;
   int first = firstDay(), current = DateUtil::openday() + 1;
-  if (int64_t applied = Siege::now().applyTimer; applied > 0)
-    then = applied + day;
+  // Some servers still tell of an application whose siege is over.
+  if (DateUtil::applyTiem(1) || (DateUtil::applyTiem() && !over))
+    then = Siege::now().applyTimer + day;
   else if (current < first || (current == first && !over))
     then = now + int64_t(first - current) * day;
   else if (Siege::now().gonghuiID.isZero() || Siege::now().until > now)
