@@ -82,9 +82,7 @@ void Malert::addButton(const char* name, const std::string& label, double x, Han
 void Malert::setScene(Scene3D* scene) {
   UIBase3D::setScene(scene);
   showing = scene ? text_->text() : "";
-  if (!scene) return;
-  showWhole(*this);
-  App::mouse->changed(*this);
+  if (scene) showWhole(*this);
 }
 
 void Malert::place() {

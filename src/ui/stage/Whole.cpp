@@ -5,6 +5,7 @@
 #include "base/Clock.h"
 #include "base/Loop.h"
 #include "ui/UIImage.h"
+#include "ui/stage/App.h"
 
 namespace {
 constexpr int longest = 500;  // milliseconds
@@ -33,9 +34,12 @@ struct Late {
 std::vector<Late> late;
 
 void look() {
-  for (Late& its : late)
-    if (UIBase3D* component = its.component.get())
-      component->awaited = component->scene() && Clock::now() < its.until && !its.whole();
+  for (Late& its : late) {
+    UIBase3D* component = its.component.get();
+    if (!component) continue;
+    component->awaited = component->scene() && Clock::now() < its.until && !its.whole();
+    if (!component->awaited && component->scene()) App::mouse->changed(*component);
+  }
   std::erase_if(late, [](const Late& its) { return !its.component || !its.component->awaited; });
   if (late.empty()) Loop::timer.clearTimer(on<look>());
 }
@@ -45,6 +49,8 @@ void showWhole(UIBase3D& component) {
   Pictures missing;
   find(component, missing);
   component.awaited = !missing.empty();
+  std::erase_if(late, [&](const Late& its) { return its.component == &component; });
+  App::mouse->changed(component);
   if (!component.awaited) return;
   late.push_back({&component, std::move(missing), Clock::now() + longest});
   Loop::timer.doFrameLoop(1, on<look>());
