@@ -34,7 +34,7 @@ void sellAndGive() {
   activity({.id = gifts, .sold = true, .pay = [](Character& me, const Value& settings, int row) {
               return me.pay("yb", settings["OpenSv"][row].i()) ? 0 : int(Refusal::noIngots);
             }});
-  activity({.id = given, .reached = [](Character& me, const Value& settings, int row) {
+  activity({.id = given, .owed = "天天有份", .reached = [](Character& me, const Value& settings, int row) {
               return me.serverDay() + 1 >= settings["OpenSv"][row].i();
             }});
 }
