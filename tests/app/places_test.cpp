@@ -351,7 +351,7 @@ TEST_F(Places, prisonOpensForHalfAnHourAndPaysEachCellOnce) {
   ASSERT_TRUE(fight([this] { return seen("偷影子的 已击败"); })) << texts();
   EXPECT_EQ(me["money"]["bdyuanbao"].i(), before + 5);
   realm->setClock(202612241628);
-  SendEvent(EventControl::reachNpc, jailer);
+  tap("btn_xiayiceng");  // the character walks to the jailer
   tap("but_jinru");
   ASSERT_TRUE(until([&] { return in(prison + 1); })) << texts();
   EXPECT_TRUE(sees("还剩一分钟")) << texts();
