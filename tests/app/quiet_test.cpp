@@ -180,6 +180,7 @@ TEST_F(UnaskedWindows, waitWhileThePlayerIsBusyAndThenOpenOneByOne) {
       {"a window", [] { UIopenManager::Open({"beibao"}); }, nothing,
        [] { UIopenManager::closeDialog("beibao"); }},
       {"the menu", [this] { tap("menu"); }, nothing, [this] { tap("menu"); }},
+      {"the fight modes", [this] { tap("combo_pindao"); }, nothing, [this] { tap("combo_pindao"); }},
       {"a talk", [] { SendEvent(EventControl::reachNpc, cowherd); }, nothing,
        [] { UIopenManager::closeAll(); }},
   };
