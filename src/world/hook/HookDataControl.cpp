@@ -211,6 +211,9 @@ bool HookDataControl::tick() {
   now.dead = player().isDied();
   now.held = player().stopAction || GlobalVar::caiji;
   if (now.dead || now.held) return false;
+  // Time in which the character could do nothing does not count, such as a talk or a frame that took long.
+  const int64_t late = Clock::now() - std::exchange(ticked_, Clock::now()) - 2 * tickTime;
+  for (Goal* goal : {&foe_, &drop_}) goal->patience += std::max<int64_t>(late, 0);
   now.striking = fight.isFighting() || player().isAttack();
   Ref<Thing> lies = drop(), foe;
   now.drop = lies;
@@ -404,7 +407,9 @@ bool HookDataControl::keepFoe() {
   }
   FightControl::State state = FightControl::current->state();
   int far = int(MapUtil::getPathDistance(foe->pathPosition(), here())), health = foe->anData().hp;
-  if (far < foe_.far || health < foe_.health) foe_.patience = Clock::now() + patience;
+  // The character may have looked for a place beside its target before the first blow.
+  const bool begins = state >= FightControl::inFlight && !std::exchange(foe_.struck, true);
+  if (begins || far < foe_.far || health < foe_.health) foe_.patience = Clock::now() + patience;
   foe_.far = std::min(far, foe_.far), foe_.health = health;
   constexpr int nextBlow = 2000;  // milliseconds
   if (Clock::now() > foe_.patience && answered_ > foe_.patience - patience + nextBlow) {
