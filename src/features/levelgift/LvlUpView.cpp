@@ -39,7 +39,7 @@ class LvlUpView : public Offer {
     const Value& settings = Awards::getAwardObj(gifts);
     view_->lable_b->setText(ErrorUtil::get("levelgift.reached", settings["level"][gift_].i()));
     view_->items->setArray(Items::fitting(settings["award"][gift_], settings["awardNum"][gift_]));
-    isPopup() ? appeared() : offer();
+    gift_ == before ? offer() : offerAnew();
   }
   void hide() {
     gift_ = none;
