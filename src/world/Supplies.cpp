@@ -93,14 +93,17 @@ bool serves(const PropsVO& item, const TaskTrackItemVO& quest) {
   return wanted.pieces && gives(item, wanted.level);
 }
 
-TaskUtil::Route supplierOf(const TaskTrackItemVO& quest) {
+TaskUtil::Route sourceOf(const TaskTrackItemVO& quest) {
   const Outfit wanted = outfitOf(quest);
   if (quest.tState != TaskConfig::ACCEPTED || (!wanted.pieces && !isStudy(quest))) return {};
-  if (std::ranges::any_of(ItemDataManager::itemarr(),
-                          [&](auto& item) { return item && serves(*item, quest); }))
-    return {};
   return wanted.pieces ? hunted(wanted.level)
                        : TaskUtil::getAutoVobyTaskStr(quest.row()["track"]["lacks"].text());
+}
+
+TaskUtil::Route supplierOf(const TaskTrackItemVO& quest) {
+  const bool has = std::ranges::any_of(ItemDataManager::itemarr(),
+                                       [&](auto& item) { return item && serves(*item, quest); });
+  return has ? TaskUtil::Route() : sourceOf(quest);
 }
 
 TaskUtil::Route prey() {
