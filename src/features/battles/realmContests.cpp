@@ -39,7 +39,7 @@ struct Lamps {
     if (!isOut(battle)) {
       if (who) who->score += middle;
       battle.field->safe.clear();
-    } else {
+    } else if (!battle.winner) {  // else the battle is decided, and ends in a moment
       if (who) who->score += camp;
       battle.winner = 3 - battle.field->sides[dead["id"].l()];
       battle.end();
