@@ -158,7 +158,10 @@ void ThinginfoControl::placeHandler(SimpleMsg& m) {
 
 void ThinginfoControl::thingInfoHandler(SimpleMsg& m) {
   auto user = dynamic_cast<User*>(ThingUtil::getThingById(m.readInt64()));
-  if (int type = m.readInt(); user) user->infoUpdate(type, m);
+  const int type = m.readInt();
+  if (!user) return;
+  user->infoUpdate(type, m);
+  FightConfig::changed(user->data->id);
 }
 
 void ThinginfoControl::thingMoveHandler(SimpleMsg& m) {
