@@ -47,7 +47,7 @@ Role::Role(Ref<ZRnet> net)
   App::stage.pushMeagss(App::RESIZE, on<&Role::place>(this));
   place();
   net_->events.pushMeagss(ZRnet::RET_ROLE_LIST, on(this, [this] {
-                            if (!scene() || !view->entersAgain()) showRoles();
+                            if (!view->entersAgain()) showRoles();
                           }));
   net_->events.pushMeagss(ZRnet::LINE_LIST, on<&Role::enterLine>(this));
   net_->events.pushMeagss(ZRnet::LINE_SELECTED, on<&Role::refused>(this));
