@@ -1376,7 +1376,7 @@ TEST_F(Fights, shieldIsNotRenewedInSafetyNorWhileAFoeIsOnlySelected) {
   }
 }
 
-// Other beasts are left alone while the prey is away, also in a cell of the prison, but not in lairs.
+// Other beasts are left alone while the prey is out of view, also in a cell of the prison, but not in lairs.
 TEST_F(Fights, autoFightTakesOtherBeastsOnlyInLairs) {
   constexpr int kind = 500500001;
   auto hook = make<HookDataControl>();
