@@ -447,6 +447,8 @@ TEST_F(Play, hudChangesTheAttackModeAndLeadsBackToTheLogin) {
   tap("clip_game");
   tap("clip_game");
   ASSERT_TRUE(entersTheWorld());
+  EXPECT_TRUE(until([] { return UIopenManager::isOpen("huanying"); }));
+  UIopenManager::closeDialog("huanying");  // the greeting
   const PlayerData& own = *UserData::getInstance().data;
   tap("combo_pindao");
   tap("全体");
