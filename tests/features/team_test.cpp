@@ -15,6 +15,7 @@
 #include "net/Change.h"
 #include "net/Message.h"
 #include "net/Setting.h"
+#include "people/Asked.h"
 #include "people/Friends.h"
 #include "people/OtherPlayer.h"
 #include "realm/Refusal.h"
@@ -89,8 +90,10 @@ TEST_F(Teams, areMadeAndLedFromTheTracker) {
 
   EXPECT_EQ(offers(0), "解散队伍 离开队伍");
   EXPECT_EQ(offers(1), "移交队长 请离队伍");
+  EXPECT_TRUE(Asked::reads()) << "a window that opens by itself covers the buttons";
   tap(*list().anniuzu1->but_2);
   EXPECT_FALSE(list().anniuzu1->visible());
+  EXPECT_FALSE(Asked::reads()) << "no window opens by itself any more";
   ASSERT_TRUE(has(1));
   offers(0);
   tap(*list().anniuzu1->but_1);
