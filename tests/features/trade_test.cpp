@@ -10,6 +10,7 @@
 #include "net/Setting.h"
 #include "support/Neighbour.h"
 #include "support/Screen.h"
+#include "widgets/Quantity.h"
 
 using namespace EventControl;
 
@@ -95,6 +96,13 @@ TEST_F(Trading, exchangesOfferedItemsAndGoldWhenBothAgree) {
   TextInput::blur();
   EXPECT_EQ(window.text_jinbi->text(), std::to_string(all));
   becomes("20001:仙露x20 20002:剑x1 20003:长剑x1 ");
+  tap(*window.bag->getCell(0));
+  ASSERT_TRUE(Quantity::isAsking());
+  pass(500);
+  tap(*window.but_jiaoyi);
+  EXPECT_FALSE(Quantity::isAsking());
+  soon([] { return Trade::now().agreed; });
+  EXPECT_FALSE(Trade::now().agreed) << "a tap beside the question how many to lay down agreed to the trade";
   tap(*window.but_jiaoyi);
   becomes("20001:仙露x5 20002:剑x1 20003:长剑x1 ");
   EXPECT_EQ(role()["money"]["money"].i(), 0);
