@@ -141,3 +141,32 @@ TEST_F(Mall, asksHowManyToBuyWhenALinkLeadsToAnItem) {
   EXPECT_EQ(dynamic_cast<quantityUI&>(*View::shown(quantityUI::path, *App::dialog)).title->text(),
             Definitions::getItem(stone).name);
 }
+
+// Beside the question other buttons can be seen. In some windows one of them pays.
+TEST_F(Mall, tapBesideTheQuestionHowManyPressesNothingButAnotherGood) {
+  List& goods = *window().list_shang;
+  const int below = goods.repeatX();
+  for (int good : {0, below}) {
+    tap(*dynamic_cast<shangchengList_shangUI&>(*goods.getCell(good)).buy);
+    pass(1000);
+  }
+  ASSERT_TRUE(Quantity::isAsking());
+  auto& box = dynamic_cast<quantityUI&>(*View::shown(quantityUI::path, *App::dialog));
+  EXPECT_EQ(box.title->text(), Definitions::getItem(goods.getItem(below)["item"]["cid"]).name);
+
+  box.count->focus();
+  box.count->type("2");
+  open(1);  // ends only the typing
+  EXPECT_TRUE(Quantity::isAsking());
+  EXPECT_EQ(box.count->text(), "2");
+  pass(1000);
+  for (int quickTaps = 2; quickTaps > 0; --quickTaps) {
+    open(1);
+    EXPECT_FALSE(Quantity::isAsking());
+    EXPECT_EQ(window().tabs->selectedIndex(), 0);
+    pass(200);
+  }
+  pass(1000);
+  open(1);
+  EXPECT_EQ(window().tabs->selectedIndex(), 1);
+}

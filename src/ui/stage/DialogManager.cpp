@@ -1,9 +1,11 @@
 #include "ui/stage/DialogManager.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "base/Type.h"
 #include "engine/Engine3D.h"
+#include "ui/TextInput.h"
 #include "ui/Tween.h"
 #include "ui/UIButton.h"
 #include "ui/stage/App.h"
@@ -29,13 +31,24 @@ bool leavesButtons(const Node3D& below, const Node3D& box, const Rect& its) {
 }
 
 // Comes at once, also while the pictures of its window are loading. Until the window is seen, a tap into the
-// dark means nothing in the world.
+// dark means nothing in the world. Once it is seen, it is told of such a tap.
 struct Shade : UIImage {
   Shade() : UIImage("white") {}
   bool hits(Point point) const override {
     return UIImage::hits(point) && (blocks || std::ranges::any_of(App::dialog->dialogArr, &Dialog::awaited));
   }
+  void pointer(const PointerEvent& event) override {
+    UIImage::pointer(event);
+    if (event.kind == PointerEvent::down) from_ = {event.x, event.y}, typed_ = TextInput::focused();
+    const bool meant = event.kind == PointerEvent::tap && !typed_ &&
+                       std::hypot(event.x - from_.x, event.y - from_.y) < UIMouseMgr::dragStart;
+    if (Dialog* upper = App::dialog->upper(); meant && upper && !upper->awaited) upper->tappedBeside(event);
+  }
   bool blocks = false;
+
+ private:
+  Point from_;          // where the finger came down
+  bool typed_ = false;  // the tap only ended the typing
 };
 }  // namespace
 
