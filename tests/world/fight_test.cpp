@@ -472,6 +472,27 @@ TEST_F(Fights, autoFightGivesUpAnItemThatItCannotReach) {
       5));
 }
 
+// Others stand all around the beast when the character turns to it, and make room at once.
+TEST_F(Fights, autoFightSoonReturnsToAFoeThatItCouldNotReach) {
+  bool struck = false;
+  for (int id : {Message::strike, Message::hit})
+    realm->on(id, [&](Guest& guest, SimpleMsg& m) { struck = true, guest.reply(m, Int64()); });
+  auto hook = make<HookDataControl>();
+  view->thingSprite->add(foxAt(104));
+  for (int x = 103; x <= 105; ++x)
+    for (int y = 99; y <= 101; ++y) {
+      if (x == 104 && y == 100) continue;
+      Ref<UsData> other = personAt(x, uint32_t(10 * x + y));
+      other->py = y;
+      view->thingSprite->add(other);
+    }
+  hook->startHook();
+  ASSERT_TRUE(until([&] { return player().pathPosition().y != 100; }, 5));  // looks for others
+  for (const Ref<Thing>& thing : std::vector(view->thingSprite->thingList()))
+    if (thing->kind().player && &*thing != &player()) view->thingSprite->removeThing(thing);
+  EXPECT_TRUE(until([&] { return struck; }, 5));
+}
+
 // One fox has a long life, and later cannot be hurt, as behind a wall that only the server knows.
 TEST_F(Fights, autoFightLeavesAFoeWhomItCannotHurt) {
   std::set<uint32_t> struck;
