@@ -101,6 +101,8 @@ TEST_F(Trading, exchangesOfferedItemsAndGoldWhenBothAgree) {
   pass(500);
   tap(*window.but_jiaoyi);
   EXPECT_FALSE(Quantity::isAsking());
+  pass(250);
+  tap(*window.but_jiaoyi);  // as part of a double tap
   soon([] { return Trade::now().agreed; });
   EXPECT_FALSE(Trade::now().agreed) << "a tap beside the question how many to lay down agreed to the trade";
   tap(*window.but_jiaoyi);
