@@ -662,10 +662,12 @@ TEST_F(Fights, skillsFindAFoeByThemselvesInABattleBetweenPlayers) {
     fight().setAttackSkill(*Skills::getSkillvo(skill));
     EXPECT_EQ(FightConfig::selectID(), foe->id) << skill;
   }
-  FightConfig::clearSelectID();
   own.data->sceneId = SceneConst::martialContest;
-  fight().useSkill(411000009);
-  EXPECT_EQ(ErrAlert::lastStr, ErrorUtil::get(FightRules::notNow)) << "the contest has not begun";
+  for (Int64 selected : {Int64(), foe->id}) {
+    FightConfig::select(selected);
+    fight().useSkill(411000009);
+    EXPECT_EQ(ErrAlert::lastStr, ErrorUtil::get(FightRules::notNow)) << "the contest has not begun";
+  }
 }
 
 // The next skill is for the same foe, though another one has come nearer. Then the fight goes on.
