@@ -472,6 +472,17 @@ TEST_F(Fights, autoFightGivesUpAnItemThatItCannotReach) {
       5));
 }
 
+// Other players on all cells around this one in the own row.
+static void surround(int column) {
+  for (int x = column - 1; x <= column + 1; ++x)
+    for (int y = 99; y <= 101; ++y) {
+      if (x == column && y == 100) continue;
+      Ref<UsData> other = personAt(x, uint32_t(10 * x + y));
+      other->py = y;
+      ThingSprite::current->add(other);
+    }
+}
+
 // Others stand all around the beast when the character turns to it, and make room at once.
 TEST_F(Fights, autoFightSoonReturnsToAFoeThatItCouldNotReach) {
   bool struck = false;
@@ -479,18 +490,33 @@ TEST_F(Fights, autoFightSoonReturnsToAFoeThatItCouldNotReach) {
     realm->on(id, [&](Guest& guest, SimpleMsg& m) { struck = true, guest.reply(m, Int64()); });
   auto hook = make<HookDataControl>();
   view->thingSprite->add(foxAt(104));
-  for (int x = 103; x <= 105; ++x)
-    for (int y = 99; y <= 101; ++y) {
-      if (x == 104 && y == 100) continue;
-      Ref<UsData> other = personAt(x, uint32_t(10 * x + y));
-      other->py = y;
-      view->thingSprite->add(other);
-    }
+  surround(104);
   hook->startHook();
   ASSERT_TRUE(until([&] { return player().pathPosition().y != 100; }, 5));  // looks for others
   for (const Ref<Thing>& thing : std::vector(view->thingSprite->thingList()))
     if (thing->kind().player && &*thing != &player()) view->thingSprite->removeThing(thing);
   EXPECT_TRUE(until([&] { return struck; }, 5));
+}
+
+TEST_F(Fights, autoFightTurnsToAnotherFoeWhileACrowdStrikesTheNearestOne) {
+  std::set<uint32_t> struck;
+  realm->on(Message::strike, [&](Guest& guest, SimpleMsg& m) {
+    struck.merge(targetsOf(m));
+    guest.reply(m, Int64());
+  });
+  auto hook = make<HookDataControl>();
+  Ref<AnData> tough = foxAt(104);
+  tough->hp = 100'000;
+  view->thingSprite->add(tough);
+  view->thingSprite->add(foxAt(92, 22));
+  surround(104);
+  hook->startHook();
+  EXPECT_TRUE(until(
+      [&] {
+        --tough->hp;
+        return struck.contains(22);
+      },
+      5));
 }
 
 // One fox has a long life, and later cannot be hurt, as behind a wall that only the server knows.

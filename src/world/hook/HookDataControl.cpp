@@ -430,7 +430,8 @@ bool HookDataControl::keepFoe() {
   // The character may have looked for a place beside its target before the first blow.
   const bool begins = state >= FightControl::inFlight && !std::exchange(foe_.struck, true);
   if (begins || far < foe_.far || health < foe_.health) foe_.patience = Clock::now() + patience;
-  if (health < foe_.health) left_.erase(foe_.id.value());
+  // Others may hurt a target that the character cannot reach.
+  if (state > FightControl::approach && health < foe_.health) left_.erase(foe_.id.value());
   foe_.far = std::min(far, foe_.far), foe_.health = health;
   constexpr int nextBlow = 2000;  // milliseconds
   if (Clock::now() > foe_.patience && answered_ > foe_.patience - patience + nextBlow) {
