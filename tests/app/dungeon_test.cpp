@@ -2,9 +2,11 @@
 #include "data/table/SceneConst.h"
 #include "game/MessageAlert.h"
 #include "game/UserData.h"
+#include "net/Message.h"
 #include "people/Team.h"
 #include "quest/Dungeons.h"
 #include "quest/TaskDataManager.h"
+#include "realm/Crowd.h"
 #include "world/FlyControl.h"
 #include "world/actor/Player.h"
 #include "world/hook/HookDataControl.h"
@@ -44,6 +46,24 @@ TEST_F(Person, dungeonCanBeFinishedAndPaysAfterReconnectAndRestart) {
   EXPECT_TRUE(until([&] { return in(city); })) << texts();
   EXPECT_EQ(me["exp"].i() - before, 4000);
   EXPECT_EQ(me["dungeons"]["done"][school].i(), 1);
+}
+
+// Auto-fight begins on arrival. What the character does before the server knows of it there is refused, and
+// the skill rests all the same.
+TEST_F(Person, firstSkillInADungeonIsNotLost) {
+  born(40, city, 29, 27);
+  realm->newcomer.set("skills", Value::object({{"421000003", 1}}));  // a mage's shield
+  signIn("view2");
+  bool arrived = false, first = true, counts = false;
+  realm->crowd->entered.push_back([&](Guest&) { arrived = true; });
+  realm->on(Message::strike, [&](Guest& guest, SimpleMsg& m) {
+    if (first) counts = arrived;
+    first = false;
+    guest.reply(m);
+  });
+  SendEvent(EventControl::s_jinrufuben, school);
+  EXPECT_TRUE(until([&] { return !first; })) << texts();
+  EXPECT_TRUE(counts);
 }
 
 // No path leads out of a dungeon, so the game offers a flight when the player taps on a quest elsewhere. The

@@ -49,7 +49,8 @@ void MapControl::sceneLineChange(int scene) {
 void MapControl::sceneChanged() {
   if (SceneState::step() != SceneState::connecting || change_ != SceneState::change()) return;
   SceneState::set(SceneState::ready);
+  // First of all: auto-fight may strike at once, and the server refuses what comes before the arrival.
+  send(Message::arrive);
   SendEvent(EventControl::sceneready);
   SendEvent(EventControl::removeserveralert);
-  send(Message::arrive);
 }
