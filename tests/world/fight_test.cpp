@@ -458,6 +458,19 @@ TEST_F(Fights, autoFightFillsPilesAndStaysWithAChiefsLootUntilTheBagHasRoom) {
   EXPECT_TRUE(until([&] { return player().pathPosition().x < 100; }, 5));
 }
 
+// On arrival the server announces earnings, and only the answer says that there are none.
+TEST_F(Fights, autoFightDoesNotTurnAwayFromAFoeWhileEarningsAreAskedFor) {
+  bool struck = false;
+  realm->on(Message::strike, [&](Guest& guest, SimpleMsg& m) { struck = true, guest.reply(m); });
+  auto hook = make<HookDataControl>();
+  view->thingSprite->add(foxAt(104));
+  own.data->hook = 1;
+  hook->startHook();
+  frames(10, 50);
+  own.data->hook = 0;
+  EXPECT_TRUE(until([&] { return struck; }, 2));
+}
+
 // The server does not let the character go to an item.
 TEST_F(Fights, autoFightGivesUpAnItemThatItCannotReach) {
   auto hook = make<HookDataControl>();
