@@ -94,7 +94,9 @@ void Player::footstep() {
 }
 
 bool Player::isBusy() const {
-  return animalMove.stepping() || isAttack() || isDied() || route->running() || GlobalVar::caiji;
+  // A character that the server moves a little, as after a lost connection, slides there without walking.
+  const bool walks = animalMove.stepping() && AnConst::isMoving(action());
+  return walks || isAttack() || isDied() || route->running() || GlobalVar::caiji;
 }
 
 void Player::upDateMusic() {
