@@ -79,6 +79,7 @@ class UserListView : public UI3D {
 
   void toggle() {
     constexpr int nobody = 11201;
+    App::mouse->toggled();
     bool anybody = ThingSprite::current && refresh();
     if (!anybody) ErrAlert::alertLanguage(nobody);
     open(anybody && !view_->visible());

@@ -100,6 +100,7 @@ class UserStateInfo : public UI3D {
   }
 
   void toggle() {
+    App::mouse->toggled();
     panel_->setVisible(!panel_->visible());
     if (panel_->visible()) askLeft();
     tick();

@@ -72,7 +72,10 @@ class MMenuLiaoTian3D : public UI3D {
     view_->setPosition(side + StageObj::notch(), StageObj::stageHeight() - view_->height() - aboveEdge);
   }
 
-  void turnList() { view_->list->setVisible(!view_->list->visible()); }
+  void turnList() {
+    App::mouse->toggled();
+    view_->list->setVisible(!view_->list->visible());
+  }
 
   void showChat(bool show) {
     shown_ = show;
