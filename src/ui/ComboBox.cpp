@@ -62,7 +62,10 @@ void ComboBox::chosen(int index) {
   selectHandler(index);
 }
 
-void ComboBox::tapped() { isOpen() ? close() : open(); }
+void ComboBox::tapped() {
+  App::mouse->toggled();
+  isOpen() ? close() : open();
+}
 
 void ComboBox::open() {
   int count = int(names_->items().size());
