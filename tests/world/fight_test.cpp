@@ -521,7 +521,7 @@ TEST_F(Fights, autoFightTurnsToAnotherFoeWhileACrowdStrikesTheNearestOne) {
   Ref<AnData> tough = foxAt(104);
   tough->hp = 100'000;
   view->thingSprite->add(tough);
-  view->thingSprite->add(foxAt(92, 22));
+  view->thingSprite->add(foxAt(95, 22));
   surround(104);
   hook->startHook();
   EXPECT_TRUE(until(
