@@ -188,6 +188,10 @@ TEST_F(RoleScreen, tellsWhyACharacterNameIsRefused) {
     until([] { return !ErrAlert::lastStr.empty(); });
     EXPECT_EQ(ErrAlert::lastStr, c.told) << c.name;
     EXPECT_EQ(creation.juesename->text() == c.name, c.keepsName) << c.name;
+    if (c.keepsName) continue;
+    tap(*choice.clip_game);  // a quick second tap does not create a character with the name that came instead
+    EXPECT_FALSE(screen->view->creates()) << c.name;
+    pass(1);
   }
   realm->trouble = Value::object();
   tap(*choice.btn_back);
