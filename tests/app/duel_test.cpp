@@ -2,12 +2,15 @@
 
 #include "data/table/AnKind.h"
 #include "data/table/SceneConst.h"
+#include "features/trade/Trade.h"
 #include "game/UserData.h"
+#include "net/Message.h"
 #include "realm/Crowd.h"
 #include "world/actor/ThingSprite.h"
 #include "world/actor/ThingUtil.h"
 #include "world/fight/FightRules.h"
 #include "world/fight/StateMap.h"
+#include "world/hook/HookDataControl.h"
 #include "world/map/SceneState.h"
 
 using SceneConst::plain;
@@ -84,4 +87,14 @@ TEST_F(Duel, attackModeChosenWhileTheConnectionIsLostHoldsAfterwards) {
   EXPECT_TRUE(until([] { return sceneReady(); }));
   EXPECT_TRUE(until([] { return UserData::getInstance().data->fightState == FightRules::PK_PEACE; }))
       << texts();
+}
+
+TEST_F(Duel, autoFightGoesOnAfterATrade) {
+  ASSERT_NO_FATAL_FAILURE(meetsOthers());
+  HookDataControl::current->startHook();
+  realm->tellAll(SimpleCmd(Message::tradeBegan).write(0).write(others[0]->data->id).write("阿七"));
+  ASSERT_TRUE(until([] { return UIopenManager::isOpen(Trade::window); })) << texts();
+  EXPECT_FALSE(HookDataControl::hooking());
+  UIopenManager::closeDialog(Trade::window);
+  EXPECT_TRUE(until([] { return HookDataControl::hooking(); })) << texts();
 }
