@@ -94,7 +94,8 @@ TEST_F(Duel, autoFightGoesOnAfterATrade) {
   HookDataControl::current->startHook();
   realm->tellAll(SimpleCmd(Message::tradeBegan).write(0).write(others[0]->data->id).write("阿七"));
   ASSERT_TRUE(until([] { return UIopenManager::isOpen(Trade::window); })) << texts();
-  EXPECT_FALSE(HookDataControl::hooking());
+  frames(300);
+  EXPECT_FALSE(HookDataControl::hooking());  // the character would walk away from the trade
   UIopenManager::closeDialog(Trade::window);
   EXPECT_TRUE(until([] { return HookDataControl::hooking(); })) << texts();
 }
