@@ -293,7 +293,8 @@ void HookDataControl::leaveAlone(Int64 id) {
 // next vain attempt the character turns to others for long.
 void HookDataControl::giveUp(Int64 foe) {
   constexpr int moment = 1000;  // milliseconds
-  const bool again = left_.contains(foe.value());
+  const auto last = left_.find(foe.value());
+  const bool again = last != left_.end() && Clock::now() < last->second + avoided;
   leaveAlone(foe);
   if (!again) left_[foe.value()] = Clock::now() + moment;
 }
