@@ -67,6 +67,7 @@ int most(const ShopVo& good, int left, const Shop::Deal& deal) {
 class Ways : public waysUI {
  public:
   Ways() {
+    holdsPage = true;  // like the question how many, which it covers
     onTap(*ways, on(this, [this](int index) {
       std::string target = ways->getItem(index)["target"].s();
       App::dialog->closeAll();
