@@ -61,7 +61,10 @@ void AlertBox::offer(const std::string& second, Handler<> no) {
 
 MessageAlert& MessageAlert::Instance() { return only<MessageAlert>(); }
 
-MessageAlert::MessageAlert() { closeHandler = on<&MessageAlert::closed>(this); }
+MessageAlert::MessageAlert() {
+  denglu->captionedBy(*lab_tishi);
+  closeHandler = on<&MessageAlert::closed>(this);
+}
 
 void MessageAlert::alertText(const std::string& text) { alertText(text, {}); }
 

@@ -260,7 +260,9 @@ void CheckBox::updatePos(double, double) {
 }
 
 Rect CheckBox::hitRect() const {
-  return {0, 0, uilabel ? uilabel->x() + uilabel->textWidth() : width(), height()};
+  double right = uilabel ? uilabel->x() + uilabel->textWidth() : width();
+  if (beside_) right = std::max(right, beside_->x() - x() + beside_->textWidth());
+  return {0, 0, right, height()};
 }
 
 LinkButton::LinkButton(std::string label) {

@@ -75,6 +75,10 @@ class MobileFuZhuView : public fuzhuUI {
   MobileFuZhuView() {
     for (auto [box, index] : boxes_)
       box->clickHandler = on(this, [this, box = box, index = index] { change(index, box->selected()); });
+    for (auto [box, words] : {std::pair(check_hp.get(), lab_1.get()),
+                              {check_mp.get(), lab_2.get()},
+                              {check_hc.get(), lab_3.get()}})
+      box->captionedBy(*words);
     for (UISlider* slider : sliders_) slider->changeHandler = on<&MobileFuZhuView::moved>(this);
     slider_3->changeHandler = on(this, [this] {
       check_hc->setSelected(slider_3->value() > 0);
