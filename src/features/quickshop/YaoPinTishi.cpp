@@ -5,6 +5,7 @@
 #include "game/Feature.h"
 #include "hud/Overlays.h"
 #include "layout/yaopintishiUI.h"
+#include "people/Asked.h"
 #include "shop/Shop.h"
 #include "ui/stage/App.h"
 #include "world/hook/ChiyaoControl.h"
@@ -28,7 +29,8 @@ class YaoPinTishi : public BaseControl {
   void offer(int kind) {
     constexpr int stays = 10'000, pause = 600'000;  // milliseconds
     int64_t& next = next_[kind];
-    if (Clock::now() < next) return;
+    // Below an open window the offer would pass unseen. It is asked for again while the character needs one.
+    if (Clock::now() < next || Asked::reads()) return;
     const bool mana = kind == ChiyaoControl::AddMp;
     const std::optional<ShopVo> potion = Shop::potion(mana);
     if (!potion) return;
