@@ -10,7 +10,6 @@
 #include "quest/Achievements.h"
 #include "quest/Ways.h"
 #include "ui/stage/Acting.h"
-#include "ui/stage/App.h"
 #include "widgets/Awards.h"
 #include "widgets/Basebox.h"
 #include "widgets/Flourish.h"
@@ -88,9 +87,7 @@ class ChengJiupanelView : public chengjiu_item1UI {
     for (int row = 0; row < std::min(int(before.size()), list_chengjiu->length()); ++row) {
       UIBase3D* cell = before[row]["state"].i() == Awards::take ? list_chengjiu->getCell(row) : nullptr;
       if (!cell || list_chengjiu->getItem(row)["state"].i() != Awards::go) continue;
-      UIButton& way = *static_cast<chengjiu_item1List_chengjiuUI*>(cell)->but_go;
-      Acting::await(way);
-      App::timer.doOnce(reads, on(&way, [&way] { Acting::arrived(way); }), false);
+      Acting::hold(*static_cast<chengjiu_item1List_chengjiuUI*>(cell)->but_go, reads);
     }
   }
 

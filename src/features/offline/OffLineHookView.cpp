@@ -19,7 +19,6 @@
 #include "world/actor/Away.h"
 #include "world/actor/ThingSprite.h"
 #include "world/fight/FightControl.h"
-#include "world/hook/HookDataControl.h"
 #include "world/map/MapControl.h"
 #include "world/map/SceneState.h"
 

@@ -38,13 +38,16 @@ void Acting::arrived(UIButton& button) {
   if (const auto then = std::exchange(found->then, Waiting::goesOn); then != Waiting::goesOn) {
     const auto passed =
         then == Waiting::pauses ? std::min<int64_t>(Clock::now() - found->tapped, Seen::quick / 2) : 0;
-    ++found->answers;
-    App::timer.doOnce(int(Seen::quick - passed), on(&button, [&button] { arrived(button); }), false);
-    return;
+    return hold(button, int(Seen::quick - passed));
   }
   bool disabled = found->disabled;
   waiting.erase(found);
   button.setDisabled(disabled);
+}
+
+void Acting::hold(UIButton& button, int milliseconds) {
+  await(button);
+  App::timer.doOnce(milliseconds, on(&button, [&button] { arrived(button); }), false);
 }
 
 void Acting::rest(UIButton& button) {
