@@ -13,7 +13,7 @@
 #include "net/ConnectionManager.h"
 #include "net/Message.h"
 #include "ui/stage/App.h"
-#include "widgets/foldsBeside.h"
+#include "widgets/fold.h"
 #include "world/actor/Player.h"
 #include "world/map/MapSprite.h"
 

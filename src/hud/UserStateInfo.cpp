@@ -14,7 +14,7 @@
 #include "game/UrlManager.h"
 #include "net/Message.h"
 #include "ui/stage/App.h"
-#include "widgets/foldsBeside.h"
+#include "widgets/fold.h"
 #include "world/fight/StateMap.h"
 
 namespace {
@@ -100,8 +100,7 @@ class UserStateInfo : public UI3D {
   }
 
   void toggle() {
-    App::mouse->toggled();
-    panel_->setVisible(!panel_->visible());
+    fold(*panel_);
     if (panel_->visible()) askLeft();
     tick();
   }

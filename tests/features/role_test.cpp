@@ -190,7 +190,7 @@ TEST_F(RoleScreen, tellsWhyACharacterNameIsRefused) {
     EXPECT_EQ(creation.juesename->text() == c.name, c.keepsName) << c.name;
     if (c.keepsName) continue;
     tap(*choice.clip_game);  // a quick second tap does not create a character with the name that came instead
-    EXPECT_FALSE(screen->view->creates()) << c.name;
+    EXPECT_FALSE(screen->view->awaitsNew()) << c.name;
     pass(1);
   }
   realm->trouble = Value::object();

@@ -9,7 +9,7 @@
 #include "hud/seeThrough.h"
 #include "layout/liaotian_xiaUI.h"
 #include "ui/stage/App.h"
-#include "widgets/foldsBeside.h"
+#include "widgets/fold.h"
 #include "world/map/MapControl.h"
 #include "world/map/SceneKind.h"
 
@@ -72,10 +72,7 @@ class MMenuLiaoTian3D : public UI3D {
     view_->setPosition(side + StageObj::notch(), StageObj::stageHeight() - view_->height() - aboveEdge);
   }
 
-  void turnList() {
-    App::mouse->toggled();
-    view_->list->setVisible(!view_->list->visible());
-  }
+  void turnList() { fold(*view_->list); }
 
   void showChat(bool show) {
     shown_ = show;

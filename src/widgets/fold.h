@@ -1,7 +1,14 @@
 #pragma once
 #include "people/Asked.h"
 #include "ui/Place.h"
-#include "ui/stage/UIMouseMgr.h"
+#include "ui/stage/App.h"
+
+// For the handler of a button that shows `folded`, or hides it again. Of two quick taps only the first
+// counts.
+inline void fold(UIBase3D& folded) {
+  App::mouse->toggled();
+  folded.setVisible(!folded.visible());
+}
 
 // Hides `unfolded`, which a tap on `button` shows over the game, at the next touch beside both of them. No
 // question opens over it meanwhile.
