@@ -61,10 +61,11 @@ class RedbagRainView : public BaseControl {
                  if (activity != redId) return;
                  from = taken.empty() ? "" : taken.front().text();
                  if (!taken.empty()) taken.pop_front();
-                 UIopenManager::Open({.type = "redbag", .action = MenuParams::OPEN, .tag = 1});
+                 UIopenManager::Open(
+                     {.type = "redbag", .action = MenuParams::OPEN, .tag = 1, .isCloseOther = false});
                }));
   }
-  ~RedbagRainView() override { Overlays::close(view_); }
+  ~RedbagRainView() override { hide(); }
 
  private:
   void next() {
@@ -74,10 +75,10 @@ class RedbagRainView : public BaseControl {
     now_ = std::move(waiting_.front());
     waiting_.pop_front();
     view_->from->setText(now_.text());
-    Overlays::show(view_, Overlays::prompt, [](int) { return true; });
+    show();
     App::timer.doOnce(stays, on(this, [this] {
                         falls_ = false;
-                        Overlays::close(view_);
+                        hide();
                         next();
                       }));
   }
@@ -91,7 +92,21 @@ class RedbagRainView : public BaseControl {
       if (!taken.empty()) taken.pop_front();
       Awards::refused(code);
     }));
+    hide();
+  }
+
+  // Whoever can take it sees it above the windows that he reads, too.
+  void show() {
+    constexpr double edge = 14, y = 248;
+    if (!App::dialog->isRead() || Progress::paidRank() <= GlobalVar::MinVipLvl)
+      return Overlays::show(view_, Overlays::prompt, [](int) { return true; });
+    App::dialog->getTopBox().addChild(view_);
+    view_->setPosition(StageObj::stageWidth() - StageObj::notch() - edge - view_->width(), y);
+    App::mouse->changed(*view_);  // a tap in the next moment still means the window
+  }
+  void hide() {
     Overlays::close(view_);
+    view_->removeSelf();
   }
 
   const Ref<hongbaoxiaoUI> view_ = make<hongbaoxiaoUI>();
