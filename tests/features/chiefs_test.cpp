@@ -165,4 +165,9 @@ TEST_F(ChiefWindow, chiefsWhoComeBackAtTheSameHourAreAllOffered) {
   EXPECT_EQ(prompt->lab_name->text(), "当铺虎");
   tap(*prompt->tukuang);
   EXPECT_EQ(prompt->lab_name->text(), "欠饷大将军");
+  UIopenManager::Open({"suishen"});
+  pass(100'000);
+  UIopenManager::closeDialog("suishen");
+  EXPECT_TRUE(View::shown(bosstishiUI::path, *UI3D::wrapperMainui))
+      << "nobody could read it below the window";
 }
