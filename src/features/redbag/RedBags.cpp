@@ -95,7 +95,7 @@ class RedbagRainView : public BaseControl {
     hide();
   }
 
-  // Whoever can take it sees it above the windows that he reads, too.
+  // A player who may take the bag sees it above an open window, too.
   void show() {
     constexpr double edge = 14, y = 248;
     if (!App::dialog->isRead() || Progress::paidRank() <= GlobalVar::MinVipLvl)
