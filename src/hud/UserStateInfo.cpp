@@ -55,7 +55,6 @@ class UserStateInfo : public UI3D {
   UserStateInfo() {
     rootui = make<UIBase3D>();
     row_->name = "states";
-    row_->uirect = Rect{0, 0, icon * most + 34, 54};
     row_->clickHandler = on<&UserStateInfo::toggle>(this);
     rootui->addChild(row_);
     more_->setSize(20);
@@ -143,6 +142,10 @@ class UserStateInfo : public UI3D {
     for (; i < icons_.size(); ++i) icons_[i]->setVisible(false);
     more_->setText(states_.size() > most ? "+" + std::to_string(states_.size() - most) : "");
     row_->setVisible(!states_.empty());
+    // No wider than what is seen, since a tap beside it is meant for the world.
+    constexpr double finger = 54, count = 34;
+    const double wide = states_.size() > most ? icon * most + count : icon * double(states_.size());
+    row_->uirect = Rect{0, 0, std::max(wide, finger), finger};
     if (states_.empty()) {
       panel_->setVisible(false);
       return App::timer.clearTimer(on<&UserStateInfo::tick>(this));

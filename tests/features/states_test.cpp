@@ -72,3 +72,14 @@ TEST_F(CharacterStates, showTheCooldownOfTheSpecialRings) {
   pass(3'600'000);
   EXPECT_FALSE(row().visible());
 }
+
+// The only picture leaves the place beside it to the world, where an NPC may stand.
+TEST_F(CharacterStates, takeTapsOnlyWhereTheyAreSeen) {
+  const Point first{20, 20}, third{90, 20};
+  SendEvent(EventControl::AddState, StateVO{.id = StateUtil::VIP});
+  EXPECT_TRUE(row().hits(first));
+  EXPECT_FALSE(row().hits(third));
+  Definitions::addAll(*readJson(R"({"201": {"des": "甲"}, "202": {"des": "乙"}})"), "state");
+  for (int id : {201, 202}) SendEvent(EventControl::AddState, StateVO{.id = id});
+  EXPECT_TRUE(row().hits(third));
+}
