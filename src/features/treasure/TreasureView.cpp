@@ -188,7 +188,7 @@ class TreasureView : public zhenbao_xinUI {
 
   void wake() {
     App::timer.clearTimer(on<&TreasureView::wake>(this));
-    if (worn()) return;
+    if (worn() || asks(Message::wakeTreasure)) return;  // it awakens by itself just as the player taps
     App::sound(Soundconfig::gnopen);
     Treasures::tame(id(), on(this, [this] {
                       App::sound(Soundconfig::jihuo);
