@@ -86,7 +86,9 @@ class fightingBossView : public jizhanbossUI {
     SendEvent(Chiefs::asks);
     SendEvent(Chiefs::asksDungeons);
     SendEvent(Chiefs::wantsToHear, 0, false);
-    if (!BossId && curIndex != alone) NewbieControl::show(this, guide, tab->items()[alone].get());
+    // The red dot of that tab says that the player can still fight there today.
+    if (!BossId && curIndex != alone && RedDot::lit(Chiefs::window + std::string(".0")))
+      NewbieControl::show(this, guide, tab->items()[alone].get());
     open();
   }
   void vanished() override { left_->stop(); }
@@ -202,7 +204,7 @@ class fightingBossView : public jizhanbossUI {
         {{"label", label}, {"disabled", !FubenDataControl::counts()}, {"gray", !mayEnter(row)}});
     ways->setArray(Value::list({Value::object({{"where", row["name"]}, {"go", go}})}));
     auto& way = static_cast<jizhanbossWaysUI&>(*ways->getCell(0));
-    NewbieControl::showIf(mayEnter(row), this, guide, way.go.get(), 1);
+    NewbieControl::showIf(mayEnter(row) && isLeft(chosen_), this, guide, way.go.get(), 1);
   }
   static bool isLeft(int dungeon) {
     return FubenDataControl::info(dungeon).completenum < FubenDataControl::allowed(dungeon);
