@@ -64,6 +64,13 @@ TEST_F(UsingItems, receivedItemsAreOfferedUntilThePromptIsSwitchedOff) {
 
   comes(Character::got);
   ASSERT_TRUE(prompt());
+  Character(*realm, guest()).take(potion, has());  // as when the player uses them from the bag
+  EXPECT_TRUE(until([&] { return !has(); }));
+  pass(50);
+  EXPECT_FALSE(prompt());
+
+  comes(Character::got);
+  ASSERT_TRUE(prompt());
   tap(*prompt()->check_tishi);
   tap(*prompt()->shiyong);
   EXPECT_FALSE(prompt());
