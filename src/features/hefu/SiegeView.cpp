@@ -35,11 +35,13 @@ class SiegeView : public hefu_siegeUI {
   }
   void go() {
     const Value row = siege();
-    const int day = row["day"].i() - 1, close = row["close"].i();
+    const int day = row["day"].i() - 1, open = row["open"].i(), close = row["close"].i();
     if (DateUtil::openday() != day) return ErrAlert::Alert(ErrorUtil::get("hefu.later", day));
     const DateUtil::Date clock = DateUtil::SeverDate();
-    if (close && clock.hours * 100 + clock.minutes >= close)
-      return ErrAlert::Alert(ErrorUtil::get("hefu.gone"));
+    const int now = clock.hours * 100 + clock.minutes;
+    if (close && now >= close) return ErrAlert::Alert(ErrorUtil::get("hefu.gone"));
+    // The player may want to wait there, but should know that the place is still empty.
+    if (now < open) ErrAlert::Alert(ErrorUtil::get("hefu.early", DateUtil::getShijianTime(open, ":", "")));
     TaskUtil::go(row["way"].s());
   }
 
