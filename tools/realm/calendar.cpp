@@ -44,6 +44,9 @@ int Realm::age(const Guest& guest) {
   const Place& place = places[guest.place - 1];
   return daysBetween(began(), wall()) + (place.merged >= 0 ? place.merged : place.opened);
 }
+int Realm::daysOpen(const Guest& guest) {
+  return daysBetween(began(), wall()) + places[guest.place - 1].opened;
+}
 void Realm::begin(int date) {
   state.set("began", date);
   state.set("ahead", date > dateOf(wall()));

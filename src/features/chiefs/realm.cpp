@@ -17,7 +17,7 @@ const Rules chiefRules([](Realm& realm, const Ref<Crowd>& crowd) {
     std::vector<int> all;
     for (auto [key, row] : Definitions::getscene_elite().items())
       if (row.has("show_type")) all.push_back(int(toNumber(key)));
-    SimpleCmd answer = Guest::answerTo(m).write(realm.age(guest) + 1).write(int(all.size()));
+    SimpleCmd answer = Guest::answerTo(m).write(realm.daysOpen(guest) + 1).write(int(all.size()));
     for (int boss : all) {
       const RobotRow& robot = Definitions::getRobot(boss);
       const Value &back = robot.row["back"], &scenes = Definitions::getscene_elite(boss)["scene"];
