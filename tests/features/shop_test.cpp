@@ -252,6 +252,19 @@ TEST_F(Shopping, slipTakesThePlayerToTheShopkeeper) {
   EXPECT_TRUE(until([&] { return has(slip) == 0; }));
 }
 
+TEST_F(Shopping, tellsWhichLevelGoodsTakeBeforeThePlayerPays) {
+  add(R"({"shop": {"1": [{"id": 210200022, "price": 60}]}})");  // a potion from level 20 on
+  own().lvl = 10;
+  Shop::offer(*Shop::find(210200022));
+  EXPECT_EQ(box().text->text(), "20级可用");
+  UIopenManager::Open({.type = "npc_shangdian", .tag = 1});
+  const List& goods = *dynamic_cast<npc_shangdianUI&>(*UIopenManager::getDiaog("npc_shangdian")).shop_listy;
+  EXPECT_EQ(goods.getItem(0)["limit"].s(), "20级可用");
+  own().lvl = 20;
+  SendEvent(EventControl::grown);
+  EXPECT_EQ(goods.getItem(0)["limit"].s(), "");
+}
+
 // Shopkeepers ask no question, so a tap too many would pay for another piece, here with a tenth of all gold.
 TEST_F(Shopping, shopkeeperSellsOnePieceToAPlayerWhoTapsTwice) {
   constexpr int potion = 210200003;
