@@ -137,7 +137,8 @@ TEST_F(BagItems, flightToTheShopkeepersDoesNotEndAtAQuestThatWaited) {
   frames(100);
   touch(*shop.keeper);
   tap("but_1");
-  ASSERT_TRUE(until([] { return in(city) && !UIopenManager::isOpen("suishen"); })) << texts();
+  ASSERT_TRUE(until([] { return in(SceneConst::firstTown) && !UIopenManager::isOpen("suishen"); }))
+      << texts();
   frames(600);
   EXPECT_FALSE(UIopenManager::isOpen("npc_renwu"));
 }
