@@ -59,23 +59,20 @@ class WeiduanxiaoView : public BaseControl {
   WeiduanxiaoView() {
     view_->but_lq->clickHandler = on(this, [this] {
       load();
-      close();
+      Overlays::close(view_);
     });
     pushMeagss(EventControl::returnfuliawarddata, on(this, [this](int activity, bool claimed) {
-                 constexpr int stays = 31'000;  // milliseconds
+                 constexpr int stays = 31;  // seconds
                  if (activity != gift) return;
                  tellScripts(claimed ? "send_weiduan" : "returnweiduanxiazai", claimed);
                  view_->items->setArray(things());
                  if (state() != Awards::later || !canLoad() || std::exchange(told_, true)) return;
-                 Overlays::show(view_, Overlays::prompt);
-                 App::timer.doOnce(stays, on<&WeiduanxiaoView::close>(this));
+                 Overlays::showFor(stays, view_);
                }));
   }
   ~WeiduanxiaoView() override { Overlays::close(view_); }
 
  private:
-  void close() { Overlays::close(view_); }
-
   const Ref<weiduan_xiaoUI> view_ = make<weiduan_xiaoUI>();
   bool told_ = false;
 };
