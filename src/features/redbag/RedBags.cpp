@@ -97,17 +97,10 @@ class RedbagRainView : public BaseControl {
 
   // A player who may take the bag sees it above an open window, too.
   void show() {
-    constexpr double edge = 14, y = 248;
-    if (!App::dialog->isRead() || Progress::paidRank() <= GlobalVar::MinVipLvl)
-      return Overlays::show(view_, Overlays::prompt, [](int) { return true; });
-    App::dialog->getTopBox().addChild(view_);
-    view_->setPosition(StageObj::stageWidth() - StageObj::notch() - edge - view_->width(), y);
-    App::mouse->changed(*view_);  // a tap in the next moment still means the window
+    const bool above = App::dialog->isRead() && Progress::paidRank() > GlobalVar::MinVipLvl;
+    Overlays::show(view_, above ? Overlays::urgent : Overlays::prompt, [](int) { return true; });
   }
-  void hide() {
-    Overlays::close(view_);
-    view_->removeSelf();
-  }
+  void hide() { Overlays::close(view_); }
 
   const Ref<hongbaoxiaoUI> view_ = make<hongbaoxiaoUI>();
   std::deque<RedBag> waiting_;
