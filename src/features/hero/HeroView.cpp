@@ -24,6 +24,7 @@
 #include "widgets/Countdown.h"
 #include "widgets/Flourish.h"
 #include "widgets/Purse.h"
+#include "widgets/Rest.h"
 #include "widgets/onTap.h"
 
 using namespace EventControl;
@@ -271,7 +272,10 @@ class HeroView : public yingxiongUI {
   }
 
   void risen(bool grade) {
-    if (grade) chosen_ = heroData.pinj;
+    if (grade)
+      chosen_ = heroData.pinj;
+    else
+      rest(but_sj.get());  // the second of two quick taps would pay for the level after that
     refresh();
     App::sound(grade ? Soundconfig::jihuo : Soundconfig::regok);
     if (grade)
