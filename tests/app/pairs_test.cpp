@@ -147,6 +147,7 @@ const Deed isCalledToACart{
       he.me.set("guild", guild);
       UIopenManager::Open({.type = "hangdartcanjia", .action = MenuParams::OPEN});
       he.tap("qianwang");
+      if (MessageAlert::Instance().isPopup()) he.touch(*MessageAlert::Instance().but_1);  // out of a battle
     },
     [] { return sceneReady() && own().sceneId < 11000; }};
 const Deed dies{"dies",

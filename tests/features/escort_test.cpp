@@ -16,6 +16,7 @@
 #include "quest/TaskDataManager.h"
 #include "realm/Crowd.h"
 #include "support/Screen.h"
+#include "world/FlyControl.h"
 
 using namespace EventControl;
 
@@ -156,6 +157,31 @@ TEST_F(Carts, guildCartInvitesAgainWhenTheFlightIsRefused) {
   EXPECT_FALSE(UIopenManager::isOpen(call));
   EXPECT_TRUE(until([=] { return UIopenManager::isOpen(call); }, 5));
   EXPECT_EQ(asked, "10");
+}
+
+// The player taps on the call in a battle, or in a place that took a ticket. The flight would lose that, so
+// the player is asked first. After a no the icon of the call is there again.
+TEST_F(Carts, flightToTheGuildCartAsksBeforeItLeavesABattle) {
+  constexpr const char* call = "hangdartcanjia";
+  int flown = 0, icons = 0;
+  realm->on(Message::flyToGuildCart, [&](Guest& guest, SimpleMsg& m) {
+    ++flown;
+    guest.reply(m, m.readInt());
+  });
+  pushMeagss(zhutishi, on([&](int type) { icons += type == 202; }));
+  FlyControl::question(Owner::own().sceneId) = "battle.sure";
+  for (bool leaves : {false, true}) {
+    UIopenManager::Open({.type = call, .action = MenuParams::OPEN});
+    tap(*dynamic_cast<hanghuiyabiao_ydUI&>(*UIopenManager::getDiaog(call)).qianwang);
+    MessageAlert& box = MessageAlert::Instance();
+    ASSERT_TRUE(box.isPopup());
+    pass(500);
+    EXPECT_EQ(flown, 0);
+    tap(leaves ? *box.but_1 : *box.but_2);
+    pass(500);
+    EXPECT_EQ(flown, leaves);
+    EXPECT_EQ(icons, 1);
+  }
 }
 
 // The cart arrives, or is robbed, while the player reads the call to it. What opens then takes the place of
