@@ -115,3 +115,31 @@ TEST_F(Person, shopOfThePeaksShowsTheCurrentPointsWhenReopened) {
   frames(300);
   EXPECT_EQ(asked, 1);
 }
+
+// The shop gets other goods every two hours. When it is opened again it shows the old ones for a moment, and
+// the request to buy only names a place on the shelf.
+TEST_F(Person, shopOfThePeaksDoesNotSellOtherGoodsThanItShows) {
+  constexpr int shop = 4, merit = 1000;
+  born(60, city, 27, 35);
+  realm->setClock(202612241000);
+  Value me = signIn();
+  me.set("peaks", Value::object({{"points", merit}}));
+  auto open = [&]() -> UIBase3D& {
+    UIopenManager::Open({.type = "guozhan", .index = shop, .action = MenuParams::OPEN});
+    auto& window = this->window<rongyaoguozhanUI>("guozhan");
+    EXPECT_TRUE(until([&] { return window.list_shenmi->getCell(0) && Peaks::now().points == merit; }));
+    return *static_cast<rongyaoguozhanList_shenmiUI*>(window.list_shenmi->getCell(0))->buy;
+  };
+  open();
+  const std::vector<int> before = Peaks::now().goods;
+  UIopenManager::closeAll();
+  realm->setClock(202612241300);
+  frames(100);
+  realm->trouble.set("late", 2000);
+  touch(open());
+  ASSERT_EQ(Peaks::now().goods, before);
+  realm->trouble.erase("late");
+  EXPECT_TRUE(until([&] { return Peaks::now().goods != before; }));
+  frames(300);
+  EXPECT_EQ(me["peaks"]["points"].i(), merit);
+}
