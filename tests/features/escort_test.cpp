@@ -123,6 +123,19 @@ TEST_F(Carts, theBestCartIsReplacedOnlyAfterAQuestion) {
   }
 }
 
+// On a slow line the cart that is still shown may be gone already. After a refusal it is still there.
+TEST_F(Carts, noCartIsAcceptedWhileAnotherOneIsAskedFor) {
+  realm->on(Message::refreshCartOffer,
+            [](Guest& guest, SimpleMsg& m) { guest.refuse(m, Refusal::noBoundIngots); });
+  UIopenManager::Open({"yabiao"});
+  auto& stable = dynamic_cast<yabiaoUI&>(*UIopenManager::getDiaog("yabiao"));
+  auto accepts = [&] { return !stable.but_lingqu->disabled(); };
+  ASSERT_TRUE(until(accepts));
+  tap(*stable.but_shuaxin);
+  EXPECT_FALSE(accepts());
+  EXPECT_TRUE(until(accepts));
+}
+
 // The last escort was led with the best cart. The next offer is another one, and comes a moment later.
 TEST_F(Carts, stableDoesNotOfferTheCartOfTheLastEscortAgain) {
   auto offers = [this](int grade) {
