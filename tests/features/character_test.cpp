@@ -207,7 +207,7 @@ TEST_F(PlayerCharacter, renameWindowStaysOpenUntilTheServerAgrees) {
   tap(*window.but_2);
   EXPECT_TRUE(until([&] { return !window.but_2->disabled(); }));
   EXPECT_TRUE(UIopenManager::isOpen("gaiming"));
-  window.juesename->setText("听松");
+  window.juesename->setText("听松 ");  // a keyboard has added the space
   tap(*window.but_2);
   EXPECT_TRUE(until([] { return !UIopenManager::isOpen("gaiming"); }));
   EXPECT_EQ(role()["name"].s(), "听松");

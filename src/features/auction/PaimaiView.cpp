@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "base/Text.h"
 #include "data/table/Level.h"
 #include "data/table/Soundconfig.h"
 #include "data/text/ColorUtil.h"
@@ -120,7 +121,7 @@ class PaimaibuyView : public paimaihang_goumaiUI {
     list_goumai->scrollTo(0);
   }
   void refresh() {
-    std::string name = name_input->text() == hint_ ? "" : name_input->text();
+    std::string name(name_input->text() == hint_ ? "" : trim(name_input->text()));
     Paimai::Query query{.kind = std::max(kinds->selectedIndex(), 0),
                         .level = std::max(btn_dengji->selectedIndex(), 0),
                         .page = pager_->index() + 1,

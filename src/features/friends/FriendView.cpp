@@ -1,3 +1,4 @@
+#include "base/Text.h"
 #include "data/table/Definitions.h"
 #include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
@@ -28,8 +29,9 @@ class FriendView : public haoyouUI {
     text_haoyou->events().pushMeagss(TextInput::FOCUS_IN, on(this, [this] { text_haoyou->setText(""); }));
     but_tj->clickHandler = on(this, [this] {
       constexpr int nobody = 130351;
-      if (text_haoyou->text().empty()) return ErrAlert::AlertCode(nobody);
-      SendEvent(s_addfriend_name, text_haoyou->text());
+      const std::string name(trim(text_haoyou->text()));
+      if (name.empty()) return ErrAlert::AlertCode(nobody);
+      SendEvent(s_addfriend_name, name);
     });
     whileShown(friendupdate, on<&FriendView::retruenData>(this));
   }

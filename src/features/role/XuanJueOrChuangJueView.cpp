@@ -196,7 +196,7 @@ void XuanJueOrChuangJueView::setSex(int tab) {
 void XuanJueOrChuangJueView::drawName() { creation->juesename->setText(RoleName::getRandomName(sex_)); }
 
 void XuanJueOrChuangJueView::createRole() {
-  std::string name = creation->juesename->text();
+  const std::string name(trim(creation->juesename->text()));
   if (FilterText::getInstance().validate(name) || name.find_first_of(". ") != name.npos)
     return showerr(ErrorUtil::get(Refusal::badName));
   if (codePoints(name) > longestName) return showerr(ErrorUtil::get(Refusal::longName));
