@@ -104,4 +104,5 @@ class Player : public User {
     Handler<> arrived, lost;
   };
   std::optional<Approach> approach_, interrupted_;
+  int looks_ = 0;  // how often resume() has waited for the target of interrupted_ to come into view
 };
