@@ -8,6 +8,7 @@
 #include "format/Json.h"
 #include "game/ErrAlert.h"
 #include "game/FuzhuDatacontrol.h"
+#include "game/ZeroClear.h"
 #include "item/CoolManager.h"
 #include "item/Hero.h"
 #include "item/ItemDataManager.h"
@@ -370,6 +371,22 @@ TEST_F(Fights, autoFightReturnsToAnItemThatItDidNotGet) {
   EXPECT_TRUE(until([&] { return taken == 1; }, 5));
   Clock::advance(20'000);
   EXPECT_TRUE(until([&] { return taken == 2; }, 10));
+}
+
+// The bag was full, or the connection broke before the answer.
+TEST_F(Fights, refusedItemIsAskedForAgainWhenThePlayerWishesAndAfterAReconnect) {
+  auto hook = make<HookDataControl>();
+  view->thingSprite->add(goldAt(100));  // on the character's own cell
+  int asked = 0;
+  pushMeagss(EventControl::reachThing, on([&] { ++asked; }));
+  frames(100);
+  EXPECT_EQ(asked, 1);
+  hook->startPick();
+  frames(100);
+  EXPECT_EQ(asked, 2);
+  SendEvent(EventControl::back);
+  frames(100);
+  EXPECT_EQ(asked, 3);
 }
 
 // Ingots are always picked up. Other things are as far as the settings allow it, and the bag has room.
