@@ -528,6 +528,32 @@ TEST_F(Fights, autoFightSoonReturnsToAFoeThatItCouldNotReach) {
   EXPECT_TRUE(until([&] { return struck; }, 5));
 }
 
+// Others stand all around the beast, so auto-fight has given it up twice, and ignores it for a while.
+TEST_F(Fights, playerCanAttackAFoeThatAutoFightHasGivenUp) {
+  std::vector<uint32_t> struck;
+  realm->on(Message::strike, [&](Guest& guest, SimpleMsg& m) {
+    for (uint32_t id : targetsOf(m)) struck.push_back(id);
+    guest.reply(m, Int64());
+  });
+  realm->on(Message::hit, [](Guest& guest, SimpleMsg& m) { guest.reply(m, Int64()); });
+  auto hook = make<HookDataControl>();
+  view->thingSprite->add(foxAt(104, 21));
+  surround(104);
+  hook->startHook();
+  frames(100, 50);
+  HookDataControl::stophook();
+  for (const Ref<Thing>& thing : std::vector(view->thingSprite->thingList()))
+    if (thing->kind().player && &*thing != &player()) view->thingSprite->removeThing(thing);
+  player().goPosauto({100, 100});
+  frames(20, 50);
+  ASSERT_TRUE(struck.empty());
+  view->thingSprite->add(foxAt(98, 22));
+  FightConfig::select({21});
+  hook->startHook();  // as the attack button does
+  EXPECT_TRUE(until([&] { return struck.size() > 2; }, 8));
+  EXPECT_EQ(std::ranges::count(struck, 21), std::ssize(struck));
+}
+
 TEST_F(Fights, autoFightTurnsToAnotherFoeWhileACrowdStrikesTheNearestOne) {
   std::set<uint32_t> struck;
   realm->on(Message::strike, [&](Guest& guest, SimpleMsg& m) {
