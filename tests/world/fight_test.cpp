@@ -542,7 +542,7 @@ TEST_F(Fights, playerCanAttackAFoeThatAutoFightHasGivenUp) {
   hook->startHook();
   frames(100, 50);
   HookDataControl::stophook();
-  for (const Ref<Thing>& thing : std::vector(view->thingSprite->thingList()))
+  for (const Ref<Thing>& thing : std::vector(view->thingSprite->things.all()))
     if (thing->kind().player && &*thing != &player()) view->thingSprite->removeThing(thing);
   player().goPosauto({100, 100});
   frames(20, 50);
