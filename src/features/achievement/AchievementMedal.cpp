@@ -15,6 +15,7 @@
 #include "ui/Tween.h"
 #include "widgets/Countdown.h"
 #include "widgets/Flourish.h"
+#include "widgets/Rest.h"
 
 using namespace EventControl;
 
@@ -81,7 +82,10 @@ class AchievementMedal : public chengjiuxunzhangUI {
                            : ErrorUtil::get("achievement.level", goal["level"], goal["desc"]));
 
     const std::string now = worn() ? worn()->cid : "", seen = now.empty() ? firstMedal() : now;
-    if (!shown_.empty() && shown_ != now) Flourish::play(*medal, Flourish::risen);
+    if (!shown_.empty() && shown_ != now) {
+      Flourish::play(*medal, Flourish::risen);
+      rest(but_shengji.get());  // the next medal may wait for achievements, and a tap would lead to them
+    }
     shown_ = now;
     const ItemRow& item = Definitions::getItem(seen);
     medal->setSkin("png.comp." + item.jid);
