@@ -58,3 +58,17 @@ TEST_F(ToldValue, isForgottenAtMidnight) {
   tap(*button);
   EXPECT_EQ(bought, 1);
 }
+
+// A free try may have been used up by a request whose answer was lost.
+TEST_F(ToldValue, isNotReliedOnAfterALostConnectionUntilItIsToldAgain) {
+  entries.tell(1);
+  Telling::doubtAll();
+  tap(*button);
+  EXPECT_EQ(bought, 0);
+  EXPECT_EQ(*entries, 1);                     // its window goes on showing it
+  entries.change([](int& left) { --left; });  // known of the own deeds only
+  EXPECT_TRUE(button->disabled());
+  entries.tell(1);
+  tap(*button);
+  EXPECT_EQ(bought, 1);
+}
