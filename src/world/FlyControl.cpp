@@ -19,10 +19,12 @@
 #include "game/MoneyUtil.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
+#include "item/UseItem.h"
 #include "net/Message.h"
 #include "shop/Shop.h"
 #include "ui/stage/App.h"
 #include "widgets/Purse.h"
+#include "world/Escort.h"
 #include "world/Shibei.h"
 #include "world/actor/ThingSprite.h"
 #include "world/fight/FightRules.h"
@@ -38,7 +40,13 @@ class FlyControlData : public BaseControl {
            ThingSprite::current->player->cancelAllPath();
            App::sound(Soundconfig::chuansong);
          }));
+    // The button for it lies beside the skills, and may be hit by mistake.
+    UseItem::leaves = [](Handler<> use) {
+      if (Escort::runs()) return ErrAlert::AlertCode(Refusal::withCart);  // the cart would be left behind
+      FlyControl::leave(std::move(use));
+    };
   }
+  ~FlyControlData() override { UseItem::leaves = nullptr; }
 };
 const Feature feature = Feature().data<FlyControlData>();
 
@@ -138,6 +146,7 @@ void FlyControl::leave(Handler<> out, Handler<> stays) {
 void FlyControl::chuansong(int id, int index, int item) {
   constexpr int darkHall = 353;
   if (!ThingSprite::current) return;
+  if (Escort::runs()) return ErrAlert::AlertCode(Refusal::withCart);  // the cart would be left behind
   const Value& post = Definitions::getPost(id);
   if (post.none()) return go(id, index, item);
   if (!admits(id, index)) return;

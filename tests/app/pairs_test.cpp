@@ -129,9 +129,11 @@ const Deed isInTheTomb{"is in the tomb", [](Busy&) { FlyControl::chuansong(386);
 const Deed digs{"digs", [](Busy& he) { he.flies(mine, {30, 25}); }, [] { return Person::in(mine); }};
 const Deed flies{"flies", [](Busy& he) { he.flies(ridge, {28, 40}); }, [] { return Person::in(ridge); }};
 const Deed readsAScroll{"reads a scroll",
-                        [](Busy&) {
+                        [](Busy& he) {
                           if (auto* item = ItemDataManager::getBagItemVoByCid(std::to_string(scroll)))
                             UseItem::userItem(*item, false);
+                          if (MessageAlert::Instance().isPopup())  // out of a battle
+                            he.touch(*MessageAlert::Instance().but_1);
                         },
                         [] { return Person::in(city); }};
 const Deed isCalledToACart{
