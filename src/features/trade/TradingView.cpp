@@ -92,7 +92,15 @@ class TradingView : public jiaoyiUI {
       tell(ErrorUtil::get("trade.gold", trade.otherGold));
     }
     lab_jinbi->setText(std::to_string(trade.otherGold));
-    if (TextInput::focused() != text_jinbi.get() || trade.otherAgreed) showGold();
+    const bool types = TextInput::focused() == text_jinbi.get();
+    const bool unsent = types && !text_jinbi->text().empty() && Value(text_jinbi->text()).i() != trade.gold;
+    if (!types || trade.otherAgreed) showGold();
+    // The other player has agreed to the gold that was on offer before. The player has to see that it is not
+    // the amount typed since, before a tap on the button pays it.
+    if (unsent && trade.otherAgreed) {
+      Flourish::play(*text_jinbi, Flourish::lit);
+      tell(ErrorUtil::get("trade.locked"));
+    }
     mine->setArray(Items::lying(sTrading, Trade::cells));
     his->setArray(Items::lying(sOtherTrading, Trade::cells));
     suoding1->setVisible(trade.agreed);
