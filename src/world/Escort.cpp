@@ -36,6 +36,11 @@ const Thing* guildCart() {
   return cart == all.end() ? nullptr : cart->get();
 }
 
+bool leadsOwnCart() {
+  const auto quest = TaskDataManager::getTaskByID(TaskConfig::ownCart);
+  return quest && quest->tState == TaskConfig::ACCEPTED;
+}
+
 const Feature feature = Feature().data<Escort>();
 }  // namespace
 
@@ -154,7 +159,8 @@ void Escort::told(SimpleMsg& m) {
       break;
     }
   }
-  if (kind < attacked || kind > delivered) setUnderWay(false);
+  // All members of a guild hear of its cart, also one who leads a cart of his own: that one goes on.
+  if (kind < attacked || (kind > delivered && !leadsOwnCart())) setUnderWay(false);
   if (kind >= delivered && following_ == along) rest();
 }
 

@@ -420,11 +420,8 @@ class Carts : public GuildRecords {
     const int64_t whose = guild["cart"]["whose"].l();  // the leader of the cart, who has been told
     share(guild, "油少了", "半路让人劫了些，剩下的分一分。", lostPart, 0);
     for (const Value& one : guild["people"])
-      if (Guest* there = one["id"].l() == whose ? nullptr : realm_.player(one["id"].l())) {
-        Character his(realm_, *there);
-        // The message also ends the escort of a player who leads a cart of his own.
-        if (!runOf(his)["since"].i()) there->send(robbery(run));
-      }
+      if (Guest* there = one["id"].l() == whose ? nullptr : realm_.player(one["id"].l()))
+        there->send(robbery(run));
   }
   void arrived(const Value& guild, int64_t leader = 0) {
     share(guild, "油到了", "一路上你也喊了几嗓子，算你一份。", 100, leader);
