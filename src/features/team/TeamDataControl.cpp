@@ -140,7 +140,9 @@ class TeamDataControl : public BaseControl {
     for (const Ref<UsData>& one : now) mark(one->id, one->id == leader ? TeamLeader : TeamUser);
     const bool takesOver = isTeam() && leader == own().id && own().teamId != leader;
     set(std::move(now), leader);
-    if (takesOver) SystemMagess::push(ErrorUtil::get("team.leads"));
+    if (!takesOver) return;
+    SystemMagess::push(ErrorUtil::get("team.leads"));
+    SendEvent(s_team_shenqing);  // players may have applied to the leader before
   }
   void ended() {
     told();
