@@ -16,6 +16,7 @@
 #include "net/ServerConfig.h"
 #include "net/Setting.h"
 #include "platform/OS.h"
+#include "ui/stage/Front.h"
 
 namespace {
 constexpr int mostAttempts = 10;
@@ -65,7 +66,8 @@ void ZRnet::connect(const std::string& host, int port) {
 void ZRnet::attempt() {
   retries_ = false;
   if (connetCount_ >= mostAttempts) return giveUp();  // nobody answered the last one either
-  ++connetCount_;
+  // A phone may cut off apps in the background, where nobody waits either: those attempts do not count.
+  connetCount_ += Front::isActive();
   expect(nextAttempt);
   Log::log("连接到登录服务器上", loginHost_, loginPort_);
   login_->connect(loginHost_, loginPort_);
