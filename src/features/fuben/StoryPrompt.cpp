@@ -28,8 +28,8 @@ class StoryPrompt : public tishi_cangyanUI {
     const std::string key = about[1].b() ? std::to_string(dungeonOf(quest_)) : "",
                       words = ErrorUtil::get(key);
     wenzi->setText(words == key ? usual_ : words);
-    left_->start(patience, on(this, [this](int64_t left) { lab_daojishi->setText(std::to_string(left)); }),
-                 on<&StoryPrompt::enter>(this));
+    left_->give(patience, on(this, [this](int64_t left) { lab_daojishi->setText(std::to_string(left)); }),
+                on<&StoryPrompt::enter>(this));
   }
 
  private:

@@ -96,15 +96,15 @@ class ZiziRuviZiChengGongGuan : public Victory {
     for (const Value& prize : prizes)
       if (prize["cid"].i() == experience) gained_ = prize["count"].i();
     text->setVisible(true);
-    left_->start(patience,
-                 on(this,
-                    [this](int64_t left) {
-                      text->setText(ErrorUtil::get(isLast() ? "tower.leaves" : "tower.goesOn", left));
-                    }),
-                 on(this, [this] {
-                   close();
-                   SendEvent(isLast() ? s_tongtiantuichu : s_tongtiannext);
-                 }));
+    left_->give(patience,
+                on(this,
+                   [this](int64_t left) {
+                     text->setText(ErrorUtil::get(isLast() ? "tower.leaves" : "tower.goesOn", left));
+                   }),
+                on(this, [this] {
+                  close();
+                  SendEvent(isLast() ? s_tongtiantuichu : s_tongtiannext);
+                }));
   }
 
  private:
