@@ -64,10 +64,9 @@ void ZRnet::connect(const std::string& host, int port) {
 }
 
 void ZRnet::attempt() {
-  retries_ = false;
+  retries_ = rests_ = false;
   if (connetCount_ >= mostAttempts) return giveUp();  // nobody answered the last one either
-  // A phone may cut off apps in the background, where nobody waits either: those attempts do not count.
-  connetCount_ += Front::isActive();
+  ++connetCount_;
   expect(nextAttempt);
   Log::log("连接到登录服务器上", loginHost_, loginPort_);
   login_->connect(loginHost_, loginPort_);
@@ -77,14 +76,15 @@ void ZRnet::attempt() {
 void ZRnet::giveUp() {
   closeAll();
   connetCount_ = 0;
-  SendEvent(EventControl::restGame);
+  rests_ = !Front::isActive();
+  if (!rests_) SendEvent(EventControl::restGame);
 }
 
 void ZRnet::retry() {
   if (retries_) attempt();  // else connect() was called meanwhile
 }
 
-bool ZRnet::tries() const { return retries_ || Clock::now() < until_; }
+bool ZRnet::tries() const { return retries_ || rests_ || Clock::now() < until_; }
 void ZRnet::expect(int milliseconds) { until_ = Clock::now() + milliseconds; }
 
 void ZRnet::loginSilent() {

@@ -63,7 +63,10 @@ class ZRnet : public Counted {
   MainConnection& gate() { return *gate_; }
   void closeAll();                           // does not cancel a retry, see retries()
   bool retries() const { return retries_; }  // another attempt at the login server comes soon
-  bool tries() const;                        // the same, or a sign-in is under way and not overdue
+  // The server could not be reached while the app was in the background, where phones may cut it off. The
+  // game stays as it is, and the next attempt waits for the player, who may play on another device meanwhile.
+  bool rests() const { return rests_; }
+  bool tries() const;  // one of the two, or a sign-in is under way and not overdue
   void dispose();
 
  private:
@@ -100,7 +103,7 @@ class ZRnet : public Counted {
   std::string loginHost_;
   int loginPort_ = 0;
   int connetCount_ = 0;  // attempts since the last good answer
-  bool retries_ = false;
+  bool retries_ = false, rests_ = false;
   int64_t until_ = 0;   // when the current step of the sign-in is overdue, by Clock::now()
   int awaited_ = 0;     // the id of the message that must answer the last ask()
   bool relays_ = true;  // reports errors of the gate; false once the server has ended the connection
