@@ -188,7 +188,9 @@ bool ItemDataManager::isFullFor(const TableKey& cid) {
   return ItemConst::getItemtype(cid) == ItemConst::equipment || !getVoByCid(cid);
 }
 bool ItemDataManager::lacksRoom(const TableKey& cid) {
-  return isTold() && isFullFor(cid) && isBagfallAndMessage();
+  if (!isTold() || !isFullFor(cid)) return false;
+  ErrAlert::Alert(ErrorUtil::get("item.noRoom", Definitions::getItem(cid).name));
+  return true;
 }
 
 int64_t ItemDataManager::getOpenNeedMoney(int more) {
