@@ -167,6 +167,7 @@ class TradingView : public jiaoyiUI {
       return showGold();
     }
     int64_t wanted = Value(text_jinbi->text()).l(), most = own().money;
+    MoneyUtil::haveMoney(wanted);  // says that free gold is missing: the player may own enough bound gold
     text_jinbi->setText(std::to_string(std::clamp<int64_t>(wanted, 0, most)));
   }
   void pay() {
