@@ -326,7 +326,8 @@ void Shop::offer(const ShopVo& some, const Deal& deal) {
 void Shop::buy(const ShopVo& some, const Deal& deal) {
   const ShopVo good = named(some);
   Ref<ShopControl> control = ShopControl::now.get();
-  if (control && knowsBag() && !isSpent(good, deal)) control->buy(good, deal);
+  if (!control || !knowsBag() || isSpent(good, deal)) return;
+  if (deal.spills || !ItemDataManager::lacksRoom(good.cid())) control->buy(good, deal);
 }
 
 void Shop::supply(const TableKey& cid, int64_t missing, const std::string& lacks) {

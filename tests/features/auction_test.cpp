@@ -259,7 +259,7 @@ TEST_F(Auction, refusesAPurchaseWithoutRoomInTheBagBeforeAnyQuestion) {
   pass(500);
   tap(*page.list_goumai->getCell(0));
   tap(*page.but_goumai);
-  EXPECT_EQ(ErrAlert::lastStr, ErrorUtil::get(Refusal::bagFull));
+  EXPECT_EQ(ErrAlert::lastStr, ErrorUtil::get("item.noRoom", Definitions::getItem(sword).name));
   EXPECT_FALSE(Quantity::isAsking());
   tap(*page.list_goumai->getCell(1));
   tap(*page.but_goumai);
