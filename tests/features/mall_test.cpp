@@ -1,3 +1,4 @@
+#include "data/time/ServerClock.h"
 #include "game/MessageAlert.h"
 #include "game/TaskUtil.h"
 #include "item/Owner.h"
@@ -169,4 +170,33 @@ TEST_F(Mall, tapBesideTheQuestionHowManyPressesNothingButAnotherGood) {
   pass(1000);
   open(1);
   EXPECT_EQ(window().tabs->selectedIndex(), 1);
+}
+
+TEST_F(Mall, merchantShowsHisNewGoodsOnceTheyHaveChanged) {
+  constexpr int merchant = 5, frames = 100, aSecond = 10;  // milliseconds a frame
+  auto seconds = [&](int count) {
+    for (; count > 0; --count) until([n = 0]() mutable { return ++n > frames; }, aSecond);
+  };
+  auto goods = [this] { return role()["mystery"]["goods"]; };
+  auto areShown = [&] {
+    const List& list = *window().list_shenmi;
+    for (int i = 0; i < list.length(); ++i)
+      if (list.getItem(i)["item"]["cid"] != Definitions::getSmmall(goods()[i][0].i())["item_id"])
+        return false;
+    return list.length() > 0;
+  };
+  for (int quarter : {0, 1, 2, 3}) {
+    SCOPED_TRACE(quarter);
+    open(0);
+    realm->setClock(202612241159 + quarter * 10'000);
+    seconds(1);
+    Clock::advance(55'000 + quarter * 250);
+    ServerClock::set(realm->wall() - 300);  // the server tells whole seconds, and a little late
+    open(merchant);
+    ASSERT_TRUE(until(areShown));
+    const Value before = goods();
+    seconds(10);
+    EXPECT_FALSE(before == goods());
+    EXPECT_TRUE(areShown());
+  }
 }
