@@ -96,7 +96,8 @@ class NpcChargeDart : public yabiaoUI {
                                {"prizes", Load::awardsOf(int(i))}}));
     }
     carts->setArray(rows);
-    lab_jl->setText(ErrorUtil::get(Load::isDoubled() ? doubled : usual));
+    const std::string until = Load::doubledUntil();  // what counts is when the reward is taken
+    lab_jl->setText(until.empty() ? ErrorUtil::get(usual) : ErrorUtil::get(doubled, until));
     lab_cishu->setText(stable ? ErrorUtil::get(left, stable->left) : "");
     int unpaid = Stable::free(stable->looked);
     lab_shuaxincishu->setText(

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "data/time/DateUtil.h"
 #include "data/time/Hours.h"
 #include "game/GlobalVar.h"
 #include "game/UIopenManager.h"
@@ -24,10 +25,12 @@ TaskDataManager::Found Load::quest(int id) {
   return found;
 }
 
-bool Load::isDoubled() {
+bool Load::isDoubled() { return !doubledUntil().empty(); }
+std::string Load::doubledUntil() {
   constexpr int escorts = 2;
-  Hours hours = Hours::announced(escorts);
-  return hours.whole && hours.now() >= 0;
+  const Hours hours = Hours::announced(escorts);
+  const int now = hours.whole ? hours.now() : -1;
+  return now < 0 ? "" : DateUtil::getShijianTime(hours.spans[size_t(now)].end, ":", "");
 }
 
 namespace {
