@@ -148,7 +148,11 @@ void DialogManager::closeAll() {
 }
 
 bool DialogManager::isRead() const {
-  return std::ranges::any_of(dialogArr, [](const Ref<Dialog>& window) { return window->isRead(); });
+  return std::ranges::any_of(dialogArr, [](const Ref<Dialog>& window) { return window->isRead(); }) ||
+         std::ranges::any_of(modal_->children(), [](const Ref<Node3D>& child) {
+           auto popup = dynamic_cast<const Dialog*>(child.get());
+           return popup && popup->isRead();
+         });
 }
 
 Dialog* DialogManager::upper() const {
