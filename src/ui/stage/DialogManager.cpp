@@ -147,11 +147,12 @@ void DialogManager::closeAll() {
   shade();
 }
 
-bool DialogManager::isRead() const {
-  return std::ranges::any_of(dialogArr, [](const Ref<Dialog>& window) { return window->isRead(); }) ||
-         std::ranges::any_of(modal_->children(), [](const Ref<Node3D>& child) {
+bool DialogManager::isRead(const std::function<bool(const Dialog&)>& counts) const {
+  const auto reads = [&](const Dialog& one) { return one.isRead() && (!counts || counts(one)); };
+  return std::ranges::any_of(dialogArr, [&](const Ref<Dialog>& window) { return reads(*window); }) ||
+         std::ranges::any_of(modal_->children(), [&](const Ref<Node3D>& child) {
            auto popup = dynamic_cast<const Dialog*>(child.get());
-           return popup && popup->isRead();
+           return popup && reads(*popup);
          });
 }
 
