@@ -107,7 +107,8 @@ class NpcChargeDart : public yabiaoUI {
     auto quest = Load::quest();
     bool waits = quest && quest->tState >= TaskConfig::DELIVER;
     but_shuaxin->setDisabled(!stable->left);
-    but_lingqu->setDisabled(!stable->left && !waits);
+    // While another cart is asked for, the one that the player sees may be gone already.
+    but_lingqu->setDisabled((!stable->left && !waits) || asks(Message::refreshCartOffer));
   }
 
   // A new cart replaces the offered one. When that is the best, a further tap is mostly one too many.
@@ -121,8 +122,8 @@ class NpcChargeDart : public yabiaoUI {
   void look() {
     const int price = Stable::free(stable->looked) ? 0 : TaskDataManager::escortTerms()["refresh_gold"].i();
     if (price && !MoneyUtil::haveMoenyByType(price, MoneyUtil::YuanBaoBind)) return;
-    but_lingqu->setDisabled(true);  // until the player has seen the new cart
     SendEvent(refresh_lvl);
+    show_();
   }
   // A cart that has arrived comes first.
   void accept() {
