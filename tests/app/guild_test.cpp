@@ -19,7 +19,7 @@ struct GuildMembers : Company {
   }
   void found(const std::string& name) {
     tap("创建行会");
-    type("text_name", name);
+    type("text_name", name + " ");  // a keyboard has added the space
     tap("btn_2");
     tap("but_quereng");
     UIopenManager::Open({.type = "hanghui", .action = MenuParams::OPEN});
