@@ -358,6 +358,7 @@ void WebMain::activated(bool active) {
     // Time in the background is no waiting, and a sign-in that was to come later begins now.
     if (waits()) App::timer.doOnce(patience, on<&WebMain::offerReturn>(this));
     if (!net_) return;
+    net_->forgive();
     if (retries_ || net_->rests())
       enterLine();
     else

@@ -66,6 +66,9 @@ class ZRnet : public Counted {
   // The server could not be reached while the app was in the background, where phones may cut it off. The
   // game stays as it is, and the next attempt waits for the player, who may play on another device meanwhile.
   bool rests() const { return rests_; }
+  // The player is back. Attempts that failed in the background no longer count, or the next one could be the
+  // last: the phone may take a moment to give the app its network back.
+  void forgive() { connetCount_ = 0; }
   bool tries() const;  // one of the two, or a sign-in is under way and not overdue
   void dispose();
 
