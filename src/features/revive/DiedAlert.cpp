@@ -218,11 +218,16 @@ class Revival : public BaseControl {
       alert_->open();
   }
   // When all is over the character revives without the window, which would cover the result, and sell a
-  // revival that is of no use.
+  // revival that is of no use. Asks again while the character lies there, since the server may refuse.
   void getUp() {
+    constexpr int patience = 5000;  // milliseconds
     Engine3D::GRAY = false;
     const bool stays = revival() == Place::onTheSpot || revival() == Place::byItself;
     SendEvent(EventControl::player_fuhuo, int(stays ? here : home));
+    App::timer.doOnce(patience, on<&Revival::getUpAtLast>(this));
+  }
+  void getUpAtLast() {
+    if (isOver() && own().hp <= 0) getUp();
   }
   void close() {
     App::timer.clearTimer(on<&Revival::open>(this));
