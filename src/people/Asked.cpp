@@ -48,14 +48,9 @@ bool unfolded() {  // the menu, or another part of the HUD
   return Asked::inMenu ||
          std::ranges::any_of(lists, [](const auto& list) { return list && list->visible(); });
 }
-// Whether the player reads the menu, a popup, or one of the windows that `counts` names.
-template <class Counts>
-bool readsOne(Counts counts) {
-  const auto& windows = App::dialog->dialogArr;
-  const Dialog* upper = App::dialog->upper();
-  const bool above = upper && !std::ranges::count(windows, upper, &Ref<Dialog>::get);
-  return unfolded() || ScenceLoading::isPopup() || above ||
-         std::ranges::any_of(windows, [&](const Ref<Dialog>& one) { return one->isRead() && counts(*one); });
+// Whether the player reads the menu, or a window or popup that `counts`.
+bool readsOne(const std::function<bool(const Dialog&)>& counts) {
+  return unfolded() || ScenceLoading::isPopup() || App::dialog->isRead(counts);
 }
 // An offer beside the skills leaves an open question where the player is about to tap on it.
 bool covered() {
@@ -102,9 +97,7 @@ class Asker : public askedUI {
       first.until = Waiting::never;
     }
     std::ranges::stable_partition(waiting, runsOut);
-    if (waits) return SendEvent(EventControl::zhutishi, notice, Value());
-    App::mouse->changed(*this);  // a tap that meant the offer does not answer the invitation
-    open();
+    waits ? SendEvent(EventControl::zhutishi, notice, Value()) : open();
   }
   void place() override {
     constexpr double top = 66;
