@@ -416,6 +416,7 @@ TEST_F(Play, escortedCartFollowsIntoTheNextScene) {
   tap("clip_game");
   tap("clip_game");
   ASSERT_TRUE(entersTheWorld());
+  frames(100);  // the list of quests has come: it names no escort, and would end this one
   GMControl::instance->Cheek("@cart", false);
   ASSERT_TRUE(until([] { return Escort::cart() && ThingUtil::getThingById(Escort::cart()->id); }));
   TaskUtil::follow("10200,800500008,0,0");
