@@ -63,6 +63,16 @@ inline Ref<UsData> personAt(int column, uint32_t id = 7) {
   return other;
 }
 
+// An NPC in that row.
+inline Ref<NpcData> npcAt(int column, uint32_t id = 800500001) {
+  auto npc = make<NpcData>();
+  npc->kind = AnKind::NPC;
+  npc->id = {id};
+  npc->hp = 100;
+  npc->px = column, npc->py = 100;
+  return npc;
+}
+
 inline Ref<ThingData> goldAt(int column, uint32_t id = 20) {
   PackMgr::addBMD("png.comp.1", {1, 1, Bytes(4)});
   auto gold = make<ThingData>();
