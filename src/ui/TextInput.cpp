@@ -254,7 +254,7 @@ void TextInput::pointer(const PointerEvent& event) {
       touch_ = event.touch;
       break;
     case PointerEvent::move:
-      if (event.touch != touch_ || focused() != this) break;
+      if (event.touch != touch_ || focused() != this || !App::mouse->drags(touch_)) break;
       App::mouse->claim(touch_, this);
       edit_.moveTo(characterAt(event), true);
       layout();

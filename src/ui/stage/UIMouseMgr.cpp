@@ -116,6 +116,12 @@ Point UIMouseMgr::place(int touch) const {
   return found == touches_.end() ? place() : found->place;
 }
 
+bool UIMouseMgr::drags(int touch) const {
+  auto found = std::ranges::find(touches_, touch, &Touch::id);
+  return found != touches_.end() &&
+         std::hypot(found->place.x - found->from.x, found->place.y - found->from.y) >= dragStart;
+}
+
 UIMouseMgr::Touch* UIMouseMgr::find(int touch) {
   auto found = std::ranges::find(touches_, touch, &Touch::id);
   return found == touches_.end() ? nullptr : &*found;
