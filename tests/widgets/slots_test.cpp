@@ -259,3 +259,20 @@ TEST_F(Slots, bestItemOfAPageIsShownAsItsPrize) {
   prize.setDataSource(Value::list());
   EXPECT_FALSE(prize.visible());
 }
+
+// By then the drag has begun.
+TEST_F(Slots, slowTapOnAnItemThatCanBeDraggedShowsItsTip) {
+  auto slot = make<Basebox>(), other = make<Basebox>();
+  int told = 0;
+  for (Basebox* one : {slot.get(), other.get()}) {
+    one->canDrag = true;
+    one->tipHandler = on([&] { ++told; });
+    one->setDataSource(MoreUtil::getVobycid(210200003));
+    App::main->addChild(one);
+  }
+  other->setX(300);
+  drag(*slot, *slot);
+  EXPECT_EQ(told, 1);
+  drag(*slot, *other);
+  EXPECT_EQ(told, 1) << "it was dragged away";
+}
