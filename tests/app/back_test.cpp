@@ -194,10 +194,13 @@ TEST_F(Reconnection, worksAfter25SecondsWithoutAServer) {
   Point stood = UserData::getInstance().currPoint;
   expectWarning("连接错误", true);
   realm->stop();
+  App::quit = on([] { ADD_FAILURE() << "the back key ends the game"; });
   for (int seconds = 25; seconds > 0; --seconds) {
     frames(59);
     if (seconds < 15) EXPECT_TRUE(seen("返回登录")) << seconds << texts();
+    if (seconds == 5) App::stage.SendEvent(App::BACK);
   }
+  App::quit = {};
   realm->start();
   ASSERT_TRUE(until([] { return in(valley) && !Mloading::showing; })) << texts();
   EXPECT_FALSE(seen("返回登录"));
