@@ -34,7 +34,7 @@ class Idle : public BaseControl {
                }));
     App::stage.pushMeagss(GLTouchEvent::TOUCH_BEGIN, on(this, [this] { seconds_ = 0; }));
     pushMeagss(EventControl::hooking, on(this, [this] {
-                 seconds_ = 0;  // tick() does not see auto-fight that lasts less than a second
+                 seconds_ = 0;        // tick() does not see auto-fight that lasts less than a second
                  health_ = own().hp;  // the blow that ended it did not strike a resting character
                }));
     constexpr int second = 1000;
