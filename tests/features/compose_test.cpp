@@ -140,15 +140,16 @@ TEST_F(Compose, recipeCanBeMadeFromItsDayOn) {
   EXPECT_TRUE(until([] { return getItemCntByItemCid(newSword) == 1; }));
 }
 
-// Any equipment of the levels 50 to 59 goes, but the player is asked about pieces with work in them.
+// Any equipment of the levels 50 to 59 goes, but the player is asked about pieces with work in them, and
+// about those that the character can wear later.
 TEST_F(Compose, recipeForALevelTakesNoPieceOfOtherLevels) {
   constexpr int fifty = 102101110, sixty = 102101108;
   add(R"({"foundry_new": {"1": {"hctype": 1, "name1": "两件换一", "child1": [
             {"id": 1, "name2": "竹影", "child2": [{"id": 1, "child3": [
               {"id": 102101104, "item_id": 0, "amount": 2, "index": 1000, "src": "五十级的装备"}]}]}]}}})");
   open({{20001, sixty}, {20002, fifty}, {20003, fifty}, {20004, oldSword}}, equipment);
-  for (int seq : {20001, 20002, 20003}) dynamic_cast<EquipVO&>(*getVobyseq(seq)).setJianding(3);
-  for (const Value& piece : role()["items"]) Value(piece).set("jianding", 3);
+  for (int seq : {20001, 20002}) dynamic_cast<EquipVO&>(*getVobyseq(seq)).setJianding(3);
+  for (size_t piece : {0, 1}) Value(role()["items"][piece]).set("jianding", 3);
   EXPECT_EQ(row(0).things->getItem(0)["title"]["text"].s(), "五十级的装备");
   EXPECT_EQ(row(0).things->getItem(0)["have"]["text"].s(), "2/2");
   press(0);

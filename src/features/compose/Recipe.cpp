@@ -67,6 +67,8 @@ std::vector<const PropsVO*> Recipe::Thing::missed() const {
       all.push_back(it);
   std::ranges::stable_partition(all, [](auto* it) { return !Forged::isWorked(*it); });
   all.resize(std::min(all.size(), size_t(count)));
-  std::erase_if(all, [](auto* it) { return !Forged::isWorked(*it); });
+  std::erase_if(all, [this](auto* it) {
+    return cid > 0 ? !Forged::isWorked(*it) : !Forged::isDear(*it) && Forged::isWaste(*it);
+  });
   return {all.begin(), all.end()};
 }
