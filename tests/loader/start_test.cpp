@@ -173,6 +173,10 @@ TEST_F(Start, saysWhenTheAppIsTooOld) {
   publish(200);
   expectWarning("加载主程序字节出错");
   EXPECT_EQ(run(), "游戏已更新，请先更新应用");
+  realm->page("ver", "", [](const Realm::Visit&) {
+    return Value::object({{"version", Value::object({{"verNum", "1.1"}, {"bundleUrl", "nowhere"}})}});
+  });
+  EXPECT_EQ(again(), "检查到有新版本更新，是否现在下载");
 
   publish(150);  // the publisher offers the update before it again
   start();
