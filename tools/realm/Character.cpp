@@ -124,7 +124,9 @@ void Character::use(int item, int count) {
 
 int Character::online() {
   int day = DateUtil::getSevertTime();
-  int64_t now = realm_.wall() / 1000, since = data["online"]["since"].l();
+  const int64_t now = realm_.wall() / 1000;
+  int64_t since =
+      data.has("online") ? data["online"]["since"].l() : now;  // a new character has not entered yet
   bool sameDay = data["online"]["day"].i() == day;
   if (!sameDay) since = std::max(since, DateUtil::getActTime(day) / 1000);
   int64_t seconds = (sameDay ? data["online"]["seconds"].l() : 0) + std::max<int64_t>(now - since, 0);
