@@ -38,6 +38,13 @@ std::vector<Rings::Ring> Rings::all() {
   return rings;
 }
 
+bool Rings::waits(int item) {
+  const Value& inBox = Definitions::getGAMEGIFT(item)["award"][0]["award_item"][0];
+  const Value piece = inBox.none() ? Value(item) : inBox;
+  return std::ranges::any_of(
+      all(), [&](const Ring& ring) { return !ring.open && std::ranges::count(ring.row["splist"], piece); });
+}
+
 int Rings::spared() {
   constexpr int enough = 5;  // pieces
   int time = 0;
