@@ -293,9 +293,12 @@ void AutoRoute::arrive() {
   const bool goesIn = gate && MapUtil::canReach(*target_->cell, gate->pathPosition(), beside);
   end();
   if (goesIn)
-    SendEvent(EventControl::player_automove, AutoRouteVO{own().sceneId, 0, gate->pathPosition()});
-  else if (lives(thing))
-    SendEvent(EventControl::reachMonster, thing);
+    return SendEvent(EventControl::player_automove, AutoRouteVO{own().sceneId, 0, gate->pathPosition()});
+  if (!lives(thing)) return;
+  // A flight to a chief may lead right onto his cell: he is meant, and not the beasts around.
+  if (const Thing* below = thing == anyMonster ? ThingUtil::getBeastBelow() : nullptr)
+    FightConfig::select(below->data->id);
+  SendEvent(EventControl::reachMonster, thing);
 }
 
 void AutoRoute::noWay() {

@@ -65,6 +65,13 @@ Animal* getMonster(const std::string& cid, bool all, const Fits& fits) {
   }
   return nearest;
 }
+Thing* getBeastBelow() {
+  for (const Ref<Thing>& thing : ThingSprite::current->thingList())
+    if (thing->kind().beast && thing->pathPosition() == UserData::getInstance().currPoint &&
+        !static_cast<const Animal&>(*thing).isDied())
+      return thing.get();
+  return nullptr;
+}
 
 namespace {
 std::vector<Int64>& canNotProArr = GlobalVar::fresh<std::vector<Int64>>();
