@@ -318,18 +318,23 @@ TEST_F(Fights, autoFightStrikesABeastOnTheCharactersOwnCell) {
   EXPECT_TRUE(until([&] { return blows > 0; }, 5));
 }
 
-// A button flies to a chief, and the character lands on his cell.
+// A button flies to a chief, and the character lands on his cell. The beasts come into view a moment later.
 TEST_F(Fights, wayOntoTheCellOfAChiefLeadsToAFightWithHimAndNotWithBeastsNearby) {
+  Definitions::addAll(*readJson(R"({"10100": {"monster": {"500500011": {"posX": 110, "posY": 100}}}})"),
+                      "scene");
   constexpr uint32_t chief = 9, other = 10;
   std::vector<std::set<uint32_t>> blows;
   realm->on(Message::strike, [&](Guest& guest, SimpleMsg& m) {
     blows.push_back(targetsOf(m));
     guest.reply(m, Int64());
   });
+  auto hook = make<HookDataControl>();
+  SendEvent(EventControl::minmapChangeid, own.data->sceneId, 0);
+  SendEvent(EventControl::player_automove,
+            AutoRouteVO{.sceneId = own.data->sceneId, .cell = Point{100, 100}});
+  frames(60);  // a second
   view->thingSprite->add(foxAt(100, chief));
   view->thingSprite->add(foxAt(103, other));
-  auto hook = make<HookDataControl>();
-  SendEvent(EventControl::player_automove, AutoRouteVO{.sceneId = own.data->sceneId, .cell = Point{100, 100}});
   ASSERT_TRUE(until([&] { return !blows.empty(); }, 5));
   EXPECT_EQ(blows[0], std::set{chief});
 }
