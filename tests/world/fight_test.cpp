@@ -1027,6 +1027,25 @@ TEST_F(Fights, ownPetsAreSparedByTapsAndThoseOfFoesAreNot) {
   }
 }
 
+TEST_F(Fights, tapsOnFoesAreNotCaughtByTheOwnPetOrCart) {
+  const auto place = []<class Data>(const Ref<Data>& one, int kind) {
+    one->kind = kind;
+    one->id = {20};
+    one->ownerId = UserData::getInstance().userId;
+    one->hp = one->maxhp = 100;
+    one->px = 102, one->py = 100;
+    return one;
+  };
+  for (const Ref<ThingData>& ours : {Ref<ThingData>(place(make<PetData>(), AnKind::PET)),
+                                     Ref<ThingData>(place(make<DartData>(), AnKind::DART))}) {
+    view->thingSprite->add(ours);
+    const Ref<Thing> fox = view->thingSprite->add(foxAt(102));
+    EXPECT_EQ(view->thingSprite->at(fox->place()), fox.get()) << ours->kind;
+    view->thingSprite->delAnimal(fox->data->id);
+    EXPECT_TRUE(view->thingSprite->at(fox->place())) << "alone it is tapped as before";
+  }
+}
+
 // Nobody strikes out of a safe zone, or into it. Else the mode decides whom the player spares: all but
 // killers, the own guild, or the own team.
 TEST_F(Fights, sparePeopleInSafeZonesAndThoseWhomTheModeExcepts) {

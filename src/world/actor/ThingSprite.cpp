@@ -18,6 +18,7 @@
 #include "ui/stage/App.h"
 #include "ui/stage/Front.h"
 #include "world/CastleGate.h"
+#include "world/Escort.h"
 #include "world/Shibei.h"
 #include "world/actor/ClinetAnimal.h"
 #include "world/actor/Pet.h"
@@ -383,10 +384,20 @@ bool ThingSprite::onMouseDown(Point place) {
   return hit;
 }
 
+// Foes stand close around the own pet and cart, which have mostly come into view before them: a tap on both
+// is for the foe.
 Thing* ThingSprite::at(Point place) const {
-  auto hit = std::ranges::find_if(
-      thingList_, [&](const Ref<Thing>& thing) { return thing != player && thing->hoverTest(place); });
-  return hit == thingList_.end() ? nullptr : hit->get();
+  const auto isOurs = [](const Thing& thing) {
+    const auto* pet = dynamic_cast<const PetData*>(thing.data.get());
+    return (pet && pet->ownerId == own().id) || Escort::isOurs(*thing.data);
+  };
+  Thing* ours = nullptr;
+  for (const Ref<Thing>& thing : thingList_) {
+    if (thing == player || !thing->hoverTest(place)) continue;
+    if (!isOurs(*thing)) return thing.get();
+    if (!ours) ours = thing;
+  }
+  return ours;
 }
 
 void ThingSprite::setOffset(Point offset) {
