@@ -392,6 +392,10 @@ TEST_F(RealmScenes, heroesSparePlayersInSafePlacesAndCartsNeverFight) {
     mine.foe = him.id();
     EXPECT_EQ(until(isStruck, 10), x != safe - 2) << x;
   }
+  him.died = Clock::now(), him.returns = INT64_MAX;
+  EXPECT_TRUE(until([&] { return !mine.foe; }, 10)) << "a player who gets up would be struck again, unasked";
+  him.died = 0;
+  mine.foe = him.id();
   int chosen = 0;
   for (int id : std::initializer_list<int>{Message::chooseFoes + Message::reply, Message::playerChanged})
     gate().listen(id, on([&] { ++chosen; }));
