@@ -276,3 +276,20 @@ TEST_F(Slots, slowTapOnAnItemThatCanBeDraggedShowsItsTip) {
   drag(*slot, *other);
   EXPECT_EQ(told, 1) << "it was dragged away";
 }
+
+// A careful finger has not moved far yet when the drag of the item would begin.
+TEST_F(Slots, fingerThatSlowlyScrollsTheBagDragsNoItem) {
+  auto slot = make<Basebox>();
+  int drags = 0;
+  slot->canDrag = true;
+  slot->setDataSource(MoreUtil::getVobycid(210200003));
+  slot->events().pushMeagss(DragEvent::DRAG_COMPLETE, on([&] { ++drags; }));
+  App::main->addChild(slot);
+  for (auto [x, y, dragged] : {std::tuple(2, 12, 0), {12, 2, 1}}) {
+    App::mouse->begin(0, 30, 30);
+    App::mouse->move(0, 30 + x, 30 + y);
+    pass(1000);
+    App::mouse->end(0, 30 + x, 30 + y);
+    EXPECT_EQ(drags, dragged) << x << " " << y;
+  }
+}

@@ -273,7 +273,8 @@ class MobileSkillView : public jinengUI {
   void held(int row) {
     constexpr double size = 90;
     const SkillVO* skill = Skills::getSkillvo(list_xz->getItem(row)["id"]);
-    if (kinds->selectedIndex() != ofClass || !skill || skill->lvl() <= 0 || plainOf(skill->id) == GONGSHA)
+    if (kinds->selectedIndex() != ofClass || !skill || skill->lvl() <= 0 || plainOf(skill->id) == GONGSHA ||
+        App::mouse->scrolls(finger_))
       return;
     list_xz->setSelectedIndex(row);
     slots_ = views->selectedIndex();

@@ -121,6 +121,14 @@ bool UIMouseMgr::drags(int touch) const {
   return found != touches_.end() && found->drags;
 }
 
+bool UIMouseMgr::scrolls(int touch) const {
+  constexpr double begins = 8;  // UI units
+  auto found = std::ranges::find(touches_, touch, &Touch::id);
+  if (found == touches_.end()) return false;
+  const double down = std::abs(found->place.y - found->from.y);
+  return down > begins && down >= std::abs(found->place.x - found->from.x);
+}
+
 UIMouseMgr::Touch* UIMouseMgr::find(int touch) {
   auto found = std::ranges::find(touches_, touch, &Touch::id);
   return found == touches_.end() ? nullptr : &*found;
