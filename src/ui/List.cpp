@@ -325,11 +325,12 @@ void List::follow(const std::vector<Ref<UIBase3D>>& cells, const std::vector<Val
   auto any = [](const Value&, const Value&) { return true; };
   find(0, any);
   find(count, any);
+  constexpr double little = 8;  // UI units: with less, the finger is still on the same row
   for (int to = 0; to < count; ++to) {
     const bool stays = cells_[to] == cells[from[to]];
     cells_[to] = cells[from[to]];
     if (!stays) place(to);
-    const bool moved = kept[to] != to || std::abs(shift() - before) > UIMouseMgr::dragStart;
+    const bool moved = kept[to] != to || std::abs(shift() - before) > little;
     if (scene() && moved && !shown[to].none()) App::mouse->changed(*cells_[to], kept[to] >= 0);
   }
 }
