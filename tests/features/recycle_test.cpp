@@ -65,10 +65,11 @@ TEST_F(Recycling, openWindowFollowsChangesInTheBag) {
   becomes("20001:长剑x1 10001:长剑+0 ");
 }
 
-// The window marks a piece of another class, for which others may pay a lot.
+// The window marks a piece of another class, for which others may pay a lot, unless it is bound.
 TEST_F(Recycling, rarePieceOfAnotherClassGoesOnlyAfterAQuestion) {
-  constexpr int staff = 102101207;
-  own({{20001, 102101001}, {20002, staff}, {10001, 102101002}});
+  constexpr int staff = 102101207, bound = 102101307;
+  own({{20001, 102101001}, {20002, staff}, {20003, bound}, {10001, 102101002}});
+  getVobyseq(20003)->bind = true;
   UserData::getInstance().data->lvl = 40;
   open();
   ASSERT_TRUE(until([&] { return !window->but_1->disabled(); }));
