@@ -80,9 +80,10 @@ int Fights::levelOf(const Somebody& one, int skill) const {
 }
 
 int Fights::powerOf(const Somebody& one, int skill) const {
-  const int level = levelOf(one, skill);
-  if (familyOf(skill) == treasures) return 150 + 50 * level;
-  const Value& row = Definitions::getSkillprop(skill)[std::max(level, 1) - 1];
+  if (familyOf(skill) == treasures) return 150 + 50 * levelOf(one, skill);
+  // An armed blow names the plain form of the skill that armed it.
+  if (const int best = SkillConst::plainOf(skill) + SkillConst::advanced; levelOf(one, best)) skill = best;
+  const Value& row = Definitions::getSkillprop(skill)[std::max(levelOf(one, skill), 1) - 1];
   return row.has("hurt") ? row["hurt"].i() : 100;
 }
 
