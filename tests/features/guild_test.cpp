@@ -641,10 +641,14 @@ TEST_F(OwnGuild, buildingsAreRaisedWithContribution) {
   tap(*page->btn_sj);
   EXPECT_EQ(ErrAlert::lastStr, "行会贡献不足");
   Value(realm->state["guilds"][3]["people"][0]).set("gongxian", 150);
+  const Value away = Value::object({{"id", 77}, {"name", "迟迟"}, {"lvl", 30}, {"faction", 1}});
+  Value(realm->state["accounts"]).set("away", Value::object({{"roles", Value::list({away})}}));
+  Value(realm->state["guilds"][3]["people"]).push(Value::object({{"id", 77}, {"post", 3}}));
   SendEvent(s_myfamilyinfo);
   ASSERT_TRUE(soon([&] { return page->lab_xh->text() == "150/100"; }));
   tap(*page->btn_sj);
   EXPECT_TRUE(soon([&] { return page->clip_num->text() == "1级 → 2级"; }));
+  EXPECT_EQ(away["built"][0].i(), 1);  // members who are offline become stronger, too
   EXPECT_EQ(page->buildings->getItem(0)["lab_dj"]["text"].s(), "1级");
   EXPECT_EQ(page->buildings->getItem(6)["lab_dj"]["text"].s(), ErrorUtil::get("guild.opensAt", 3));
   EXPECT_TRUE(soon([&] { return own().gongxian == 50; }));

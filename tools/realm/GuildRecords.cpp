@@ -100,9 +100,9 @@ void GuildRecords::tellLeaders(const Value& guild, int id) {
     if (Guest* there = one["post"].i() <= deputy ? realm_.player(one["id"].l()) : nullptr) there->push(id);
 }
 
-void GuildRecords::strengthen(Guest& guest, const Value& guild) {
-  me(guest).set("built", guild["built"]);
-  Character(realm_, guest).tellAttributes();
+void GuildRecords::strengthen(Value member, const Value& guild) {
+  member.set("built", guild["built"]);
+  if (Guest* there = realm_.player(member["id"].l())) Character(realm_, *there).tellAttributes();
 }
 
 Value GuildRecords::city() {

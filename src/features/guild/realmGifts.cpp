@@ -119,8 +119,7 @@ class Gifts : public GuildRecords {
     }
     Value(guild["built"]).set(size_t(type - 1), level + 1);
     give(guest, 0, -next["gongxian"].i());
-    for (const Value& one : guild["people"])
-      if (Guest* there = realm_.player(one["id"].l())) strengthen(*there, guild);
+    for (const Value& one : guild["people"]) strengthen(person(one), guild);
     return 0;
   }
 
