@@ -50,8 +50,8 @@ bool States::hasCard(const Character& me, int card) {
   return until(me.data, Definitions::getVIP("vip_month")[card]["buff_id"].i()) > me.realm().wall() / 1000;
 }
 int States::ofCards(Realm& realm, const Value& role, std::string_view privilege) {
-  int most = 0;
+  int sum = 0;
   for (const Value& card : Definitions::getVIP("vip_month"))
-    if (until(role, card["buff_id"].i()) > realm.wall() / 1000) most = std::max(most, card[privilege].i());
-  return most;
+    if (until(role, card["buff_id"].i()) > realm.wall() / 1000) sum += card[privilege].i();
+  return sum;
 }
