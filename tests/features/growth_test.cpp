@@ -212,9 +212,9 @@ TEST_F(CharacterGrowth, masksRaiseATreasureWhileTheNextOneIsLocked) {
   pass(100);
   tap(*treasures.btn_3);
   auto level = [] { return getBodyEquipByCid(bell) ? getBodyEquipByCid(bell)->reglvl() : 0; };
-  EXPECT_TRUE(until([&] { return level() == 2 && ZhenBao::fed[bell].points == 20; })) << level();
+  EXPECT_TRUE(until([&] { return level() == 3 && ZhenBao::fed[bell].points == 0; })) << level();
   EXPECT_FALSE(getItemCntByItemCid(mask));
-  EXPECT_EQ(role()["fed"][bell]["points"].i(), 20);
+  EXPECT_EQ(role()["fed"][bell]["points"].i(), 0);
   EXPECT_TRUE(until([] { return !RedDot::lit("ZhenBaoJiNeng"); }));  // no mask is left
   tap(*treasures.tabs->items()[1]);
   EXPECT_EQ(treasures.title->text(), "踏雾铃");

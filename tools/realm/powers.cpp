@@ -77,6 +77,11 @@ const Value& Character::stepsOf(int treasure) {
   return tables["shuxing"][tables["zhenbao"][treasure]["type"].i()];
 }
 
+// The first two levels, 0 and 1, have the same row: from 0 the first step would cost masks and give nothing.
+void Character::awaken(Value item) {
+  if (std::ranges::count(treasures(), item["cid"].i())) item.set("reglvl", std::max(item["reglvl"].i(), 1));
+}
+
 bool Character::isJoint(int skill) { return skill / 1'000'000 == 462 && skill % 100 > 10; }
 
 int Character::treasureSkill(int skill) const {

@@ -64,6 +64,7 @@ int wake(Crowd& crowd, Character& me, Guest& guest, SimpleMsg& m) {
     me.wear(firstPart + tab, treasure);
   else
     me.swap((*kept)["seq"].i(), getBodySeq(firstPart + tab));
+  Character::awaken(me.at(getBodySeq(firstPart + tab)));
   me.data.set("treasure", std::max(me.data["treasure"].i(), tab + 1));
   guest.reply(m);
   me.tellAttributes();
