@@ -441,7 +441,14 @@ void Fights::share(Somebody& chief) {
 // States
 
 void Fights::give(Somebody& one, int state, int seconds, int value, int64_t by) {
-  one.states[state] = {Clock::now() + seconds * second, Clock::now() + second, value, by};
+  Somebody::State now{Clock::now() + seconds * second, Clock::now() + second, value, by};
+  // A hero's weak poison, for example, prolongs the strong one of his master and does not replace it.
+  if (const auto there = one.states.find(state);
+      seconds && there != one.states.end() && there->second.value > value) {
+    now.value = there->second.value, now.by = there->second.by;
+    now.ends = std::max(now.ends, there->second.ends);
+  }
+  one.states[state] = now;
   crowd_.tell(one.id(), one.statesToTell());
 }
 
