@@ -126,7 +126,10 @@ void ChatPanel::update() {
   }
   const int known = rows_.empty() ? 0 : rows_.back().line->number;
   for (const Ref<ChatVO>& line : lines)
-    if (line->number > known) rows_.push_back(rowFor(line));
+    if (line->number > known) {
+      rows_.push_back(rowFor(line));
+      atEnd |= line->data.own();  // the player wants to see that it was sent
+    }
   if (!lines.empty()) seen[size_t(channel_)] = lines.back()->number;
   double y = 0;
   for (const Row& row : rows_) {
