@@ -402,7 +402,7 @@ TEST_F(RealmScenes, heroesSparePlayersInSafePlacesAndCartsNeverFight) {
     mine.foe = him.id();
     EXPECT_EQ(until(isStruck, 10), x != safe - 2) << x;
   }
-  him.died = Clock::now(), him.returns = INT64_MAX;
+  him.died = Clock::now(), him.returns = realm->wall() + 3'600'000;
   EXPECT_TRUE(until([&] { return !mine.foe; }, 10)) << "a player who gets up would be struck again, unasked";
   him.died = 0;
   mine.foe = him.id();
