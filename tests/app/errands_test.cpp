@@ -8,7 +8,9 @@
 #include "layout/xuanshangUI.h"
 #include "net/Message.h"
 #include "quest/TaskDataManager.h"
+#include "realm/Crowd.h"
 #include "world/Supplies.h"
+#include "world/actor/PlayerControl.h"
 #include "world/hook/HookDataControl.h"
 #include "world/map/SceneState.h"
 
@@ -154,7 +156,26 @@ TEST_F(BountyHunt, mainLineDoneByTheWayWaitsForTheBounty) {
   ASSERT_TRUE(until([] { return HookDataControl::prey() == tortoise; })) << texts();
   guest().push(Message::questChanged, int(TaskConfig::U_UPD), main, int(TaskConfig::DELIVER), 8, 8);
   frames(100);
+  HookDataControl::rest();  // as after an escape
+  frames(60);
+  ASSERT_TRUE(patiently([] { return HookDataControl::prey() == tortoise; })) << texts();
   guest().push(Message::questChanged, int(TaskConfig::U_UPD), steles, int(TaskConfig::DELIVER), 8, 8);
+  EXPECT_TRUE(patiently([] { return own().sceneId == station; })) << texts();
+}
+
+// The character falls in the hunt, and gets up in town.
+TEST_F(BountyHunt, mainLineDoneByTheWayGoesOnAfterAFall) {
+  constexpr int main = 100000009, station = 10201;
+  guest().push(Message::questChanged, int(TaskConfig::U_ADD), main, int(TaskConfig::DELIVER), 8, 8);
+  frames(100);
+  ASSERT_EQ(HookDataControl::prey(), debtor);
+  Somebody* me = realm->crowd->find(guest());
+  ASSERT_TRUE(me);
+  realm->crowd->fights.wound(*me, *me, me->health(), Wound::quietly);
+  ASSERT_TRUE(until([] { return own().hp <= 0; }));
+  frames(100);
+  SendEvent(EventControl::player_fuhuo, 0);
+  ASSERT_TRUE(until([] { return own().hp > 0 && sceneReady(); }));
   EXPECT_TRUE(patiently([] { return own().sceneId == station; })) << texts();
 }
 
