@@ -1043,7 +1043,11 @@ TEST_F(Fights, tapsOnFoesAreNotCaughtByTheOwnPetOrCart) {
     const Ref<Thing> fox = view->thingSprite->add(foxAt(102));
     EXPECT_EQ(view->thingSprite->at(fox->place()), fox.get()) << ours->kind;
     view->thingSprite->delAnimal(fox->data->id);
-    EXPECT_TRUE(view->thingSprite->at(fox->place())) << "alone it is tapped as before";
+    const Ref<Thing> neighbour = view->thingSprite->add(personAt(102, 10));
+    const Thing* tapped = view->thingSprite->at(neighbour->place());
+    const bool isCart = ours->kind == AnKind::DART;  // people who walk along with it do not catch its taps
+    EXPECT_EQ(tapped, isCart ? ThingUtil::getThingById(ours->id) : neighbour.get()) << ours->kind;
+    view->thingSprite->delAnimal(neighbour->data->id);
   }
 }
 

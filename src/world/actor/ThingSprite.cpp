@@ -7,6 +7,7 @@
 #include "data/MoreUtil.h"
 #include "data/table/AnKind.h"
 #include "data/table/SceneConst.h"
+#include "data/table/SkillConst.h"
 #include "engine/BasicEngine3D.h"
 #include "engine/effect/EffectUtil.h"
 #include "game/FuzhuDatacontrol.h"
@@ -27,6 +28,7 @@
 #include "world/actor/ThinginfoControl.h"
 #include "world/actor/ToolThing.h"
 #include "world/fight/FightConfig.h"
+#include "world/fight/FightControl.h"
 #include "world/map/MapEffectControl.h"
 #include "world/map/MapSprite.h"
 #include "world/map/PlaceSign.h"
@@ -385,17 +387,23 @@ bool ThingSprite::onMouseDown(Point place) {
 }
 
 // Foes stand close around the own pet and cart, which have mostly come into view before them: a tap on both
-// is for the foe.
+// is for the foe. A cart gets it before the pet, and before people who walk along.
 Thing* ThingSprite::at(Point place) const {
-  const auto isOurs = [](const Thing& thing) {
+  const auto isCart = [](const Thing& thing) { return Escort::isOurs(*thing.data); };
+  const auto isPet = [](const Thing& thing) {
     const auto* pet = dynamic_cast<const PetData*>(thing.data.get());
-    return (pet && pet->ownerId == own().id) || Escort::isOurs(*thing.data);
+    return pet && pet->ownerId == own().id;
+  };
+  const auto isSpared = [](const Thing& thing) {
+    return thing.kind().foe && !FightControl::canAttack(thing, SkillConst::BASIC_SKILL);
   };
   Thing* ours = nullptr;
   for (const Ref<Thing>& thing : thingList_) {
     if (thing == player || !thing->hoverTest(place)) continue;
-    if (!isOurs(*thing)) return thing.get();
-    if (!ours) ours = thing;
+    if (isCart(*thing) || (isPet(*thing) && !ours))
+      ours = thing;
+    else if (!ours || !(isPet(*thing) || (isCart(*ours) && isSpared(*thing))))
+      return thing.get();
   }
   return ours;
 }
