@@ -386,26 +386,20 @@ bool ThingSprite::onMouseDown(Point place) {
   return hit;
 }
 
-// Foes stand close around the own pet and cart, which have mostly come into view before them: a tap on both
-// is for the foe. A cart gets it before the pet, and before people who walk along.
+// The first one in view that lies there. Foes stand close around the own pet and cart, which have mostly come
+// into view before them: the cart gives way to foes, and the pet to everything.
 Thing* ThingSprite::at(Point place) const {
-  const auto isCart = [](const Thing& thing) { return Escort::isOurs(*thing.data); };
   const auto isPet = [](const Thing& thing) {
     const auto* pet = dynamic_cast<const PetData*>(thing.data.get());
     return pet && pet->ownerId == own().id;
   };
-  const auto isSpared = [](const Thing& thing) {
-    return thing.kind().foe && !FightControl::canAttack(thing, SkillConst::BASIC_SKILL);
-  };
-  Thing* ours = nullptr;
+  Thing* found = nullptr;
   for (const Ref<Thing>& thing : thingList_) {
     if (thing == player || !thing->hoverTest(place)) continue;
-    if (isCart(*thing) || (isPet(*thing) && !ours))
-      ours = thing;
-    else if (!ours || !(isPet(*thing) || (isCart(*ours) && isSpared(*thing))))
-      return thing.get();
+    if (!found || isPet(*found) || FightControl::canAttack(*thing, SkillConst::BASIC_SKILL)) found = thing;
+    if (!isPet(*found) && !Escort::isOurs(*found->data)) break;
   }
-  return ours;
+  return found;
 }
 
 void ThingSprite::setOffset(Point offset) {
