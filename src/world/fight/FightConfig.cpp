@@ -161,8 +161,6 @@ void FightConfig::getCanattanimal(Point cell, const SkillVO& skill, std::vector<
     if (int(MapUtil::getPathDistance(cell, other.pathPosition())) > radius ||
         std::ranges::count(targets, id) || !FightControl::canAttack(other, skill.id, true))
       continue;
-    // A cart is only robbed by a player who has selected it, not by blows at beasts beside it.
-    if (thing->data->kind == AnKind::DART && id != selected) continue;
     if (SkillConst::hitsInLine(shape->id) &&
         !isLIne(own.pathPosition(), other.pathPosition(), own.dir(), radius))
       continue;
