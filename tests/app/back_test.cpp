@@ -362,6 +362,7 @@ TEST_F(Reconnection, charactersStayVisibleWhenNewClothesFailToLoad) {
   own().eqvoarr[EqConst::CLOTHING - 1] = make<EquipVO>(coat);
   UIopenManager::Open({.type = "juese", .action = MenuParams::OPEN});
   frames(60);
+  EXPECT_TRUE(until([] { return warned("loadererror"); }));  // on a busy machine later
   Engine3D::io.fetch = usual;
   EXPECT_TRUE(showsAFigure("juese"));
 }
