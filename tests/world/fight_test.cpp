@@ -1,3 +1,4 @@
+#include "base/Chance.h"
 #include "data/table/AnConst.h"
 #include "data/table/AnKind.h"
 #include "data/table/SceneConst.h"
@@ -564,6 +565,7 @@ TEST_F(Fights, autoFightSoonReturnsToAFoeThatItCouldNotReach) {
   view->thingSprite->add(foxAt(104));
   surround(104);
   hook->startHook();
+  chance.seed(2);  // else it strolls along the row now and then, and tries again before the others are gone
   ASSERT_TRUE(until([&] { return player().pathPosition().y != 100; }, 5));  // looks for others
   for (const Ref<Thing>& thing : std::vector(view->thingSprite->thingList()))
     if (thing->kind().player && &*thing != &player()) view->thingSprite->removeThing(thing);
