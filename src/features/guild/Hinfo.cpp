@@ -168,7 +168,7 @@ class Hinfo : public hanghui_xinxiUI {
  public:
   Hinfo()
       : hanghui_xinxiUI(Nested().with<hanghui_chengyuanUI, HuserList>().with<hanghui_sqliebiaoUI, Hsjoin>()) {
-    constexpr int leaving = 1016227, disbanding = 1016223;
+    constexpr int leaving = 1016227, disbanding = 1016223, empty = 10127;
     but_ruhui->clickHandler = on(this, [this] {
       turn(!halves->selectedIndex());
       SendEvent(halves->selectedIndex() ? r_h_sqlist : r_members);
@@ -184,6 +184,7 @@ class Hinfo : public hanghui_xinxiUI {
     xuanze->captionedBy(*shiyong);
     xuanze->clickHandler = on(this, [this] { SendEvent(s_zidongfamily, xuanze->selected()); });
     but_bianji->clickHandler = on(this, [this] { save(true); });
+    hint->setText(ErrorUtil::get(empty));
     dest_text->setHint(*hint);
     dest_text->events().pushMeagss(TextInput::FOCUS_IN, on(this, [this] {
                                      writes_ = true;
@@ -212,9 +213,8 @@ class Hinfo : public hanghui_xinxiUI {
   }
 
   void setInfo() {
-    constexpr int highest = 10055, empty = 10127;
+    constexpr int highest = 10055;
     const Hhvo& guild = HanghuiControl::hcData();
-    const bool told = guild.user_num;  // right after the own character has joined, the server is only asked
     int post = own().familyState, needed = HanghuiControl::needed(guild.lvl);
     bool leads = post <= deputy;
     but_tuichu->setVisible(post != leader);
@@ -228,13 +228,11 @@ class Hinfo : public hanghui_xinxiUI {
     xuanze->setSelected(guild.zidong);
     lab_hhname->setText(guild.name.shown());
     lab_renname->setText(guild.huleader.shown());
-    lab_hhlvl->setText(told ? std::to_string(guild.lvl) : "");
-    setDataSource(Value::object({{"lab_number", told ? members(guild) : ""}}));
-    hint->setText(told ? ErrorUtil::get(empty) : "");
-    lab_zijin->setText(!told    ? ""
-                       : needed ? MoneyUtil::getMoneyShowStr(guild.money) + "/" +
-                                      MoneyUtil::getMoneyShowStr(needed)
-                                : ErrorUtil::get(highest));
+    lab_hhlvl->setText(std::to_string(guild.lvl));
+    setDataSource(Value::object({{"lab_number", members(guild)}}));
+    lab_zijin->setText(needed ? MoneyUtil::getMoneyShowStr(guild.money) + "/" +
+                                    MoneyUtil::getMoneyShowStr(needed)
+                              : ErrorUtil::get(highest));
     constexpr int missing = 1016229;
     lab_zijin->setToolTip(needed > guild.money
                               ? ErrorUtil::get(missing, MoneyUtil::getMoneyShowStr(needed - guild.money))
