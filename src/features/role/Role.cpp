@@ -46,9 +46,7 @@ Role::Role(Ref<ZRnet> net)
   addChild(waiting_);
   App::stage.pushMeagss(App::RESIZE, on<&Role::place>(this));
   place();
-  net_->events.pushMeagss(ZRnet::RET_ROLE_LIST, on(this, [this] {
-                            if (!view->entersAgain()) showRoles();
-                          }));
+  net_->events.pushMeagss(ZRnet::RET_ROLE_LIST, on<&Role::showRoles>(this));
   net_->events.pushMeagss(ZRnet::LINE_LIST, on<&Role::enterLine>(this));
   net_->events.pushMeagss(ZRnet::LINE_SELECTED, on<&Role::refused>(this));
   net_->events.pushMeagss(ZRnet::ROLE_SELECTED_ERROR, on<&Role::refused>(this));
