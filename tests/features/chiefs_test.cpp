@@ -18,7 +18,6 @@
 #include "support/Running.h"
 #include "support/Screen.h"
 #include "tips/HeroSuit.h"
-#include "world/Shibei.h"
 #include "world/map/MapUtil.h"
 
 struct ChiefWindow : Screen, InGame, Running {};
@@ -74,9 +73,8 @@ TEST_F(ChiefWindow, wayToAChiefDoesNotLeadBackOutToTheDoor) {
              on([&walksTo](const AutoRouteVO& way) { walksTo = way.thingId; }));
   for (const auto& [here, chief, scene, onFoot] : cases) {
     own().sceneId = here;
-    walksTo = Elites::sought = 0;
-    SendEvent(Chiefs::seeks, chief, scene);
-    ASSERT_TRUE(until([&] { return walksTo || Elites::sought; })) << here << " " << chief;
+    walksTo = 0;
+    Chiefs::go(chief, scene);
     EXPECT_EQ(walksTo, onFoot ? chief : 0) << here << " " << chief;
   }
 }

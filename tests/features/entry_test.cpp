@@ -27,7 +27,6 @@
 #include "support/Screen.h"
 #include "widgets/Quantity.h"
 #include "world/FlyControl.h"
-#include "world/Shibei.h"
 #include "world/map/MapSprite.h"
 
 using namespace EventControl;
@@ -206,8 +205,7 @@ TEST_F(Entrances, openFloorsDependOnLevelRebirthsMedalAndRings) {
 TEST_F(Entrances, floorOfTheChiefWhoseWayWasAskedIsChosen) {
   constexpr int lair = 211, bear = 500500401, toad = 500500433;
   own().lvl = 80;
-  SendEvent(Chiefs::seeks, bear, 13000);
-  ASSERT_TRUE(soon([] { return Elites::sought; }));
+  Chiefs::go(bear, 13000);
   for (int floor : {0, 2}) {  // the second time it is the highest floor that is open
     UIopenManager::closeAll();
     UIopenManager::Open({.type = "renwu",
@@ -216,8 +214,7 @@ TEST_F(Entrances, floorOfTheChiefWhoseWayWasAskedIsChosen) {
     auto& door = dynamic_cast<npc_huodong_andianUI&>(*View::shown(npc_huodong_andianUI::path, *App::dialog));
     EXPECT_EQ(door.ceng->selectedIndex(), floor);
   }
-  SendEvent(Chiefs::seeks, toad, 13402);
-  ASSERT_TRUE(soon([] { return Elites::sought; }));
+  Chiefs::go(toad, 13402);
   UIopenManager::Open({"NewMaYaShenDian"});
   EXPECT_EQ(
       dynamic_cast<mayashendianUI&>(*UIopenManager::getDiaog("NewMaYaShenDian")).list_item->selectedIndex(),
