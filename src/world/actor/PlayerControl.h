@@ -36,6 +36,4 @@ class PlayerControl : public BaseControl {
   class Blow;
 
   bool leaving_ = false;
-  bool tellsAll_ = true;  // false: the server only answers blows that it refuses
-  int order_ = 0;         // that of the last blow
 };
