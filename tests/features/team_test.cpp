@@ -272,27 +272,6 @@ TEST_F(Teams, invitationsAreAnsweredByThePlayersSetting) {
   Setting::team = 2;
 }
 
-// The box of an invitation closes with the tap, so the player could not answer again.
-TEST_F(Teams, invitationComesBackWhenTheAnswerWasLostWithTheConnection) {
-  int told = 0;
-  realm->on(Message::acceptTeamMate, [&](Guest&, SimpleMsg& m) {
-    m.readInt64(), m.readInt();
-    ++told;
-  });
-  auto box = [] { return dynamic_cast<askedUI*>(View::shown(askedUI::path, *UI3D::wrapperRoot)); };
-  ASSERT_TRUE(soon([&] { return realm->player(int64_t(own().id.value())); }));
-  guest().push(Message::teamInvitationCame, Int64{2, 0}, "s1.小满");
-  ASSERT_TRUE(soon(box));
-  pass(500);
-  tap(*box()->but_1);
-  ASSERT_TRUE(soon([&] { return told == 1 && !box(); }));
-  expectWarning("连接错误");
-  realm->closeAll();
-  ASSERT_TRUE(soon(ConnectionManager::isLost));
-  SendEvent(back);
-  EXPECT_TRUE(soon(box));
-}
-
 // The team has ended while the connection was lost, and the server does not tell that.
 TEST_F(Teams, invitationIsShownThoughTheLastTeamEndedWithTheConnection) {
   int refusals = 0;
