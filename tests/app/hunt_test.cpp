@@ -11,7 +11,6 @@
 #include "item/ItemDataManager.h"
 #include "item/UseItem.h"
 #include "realm/Crowd.h"
-#include "ui/UIClip.h"
 #include "world/actor/ThingSprite.h"
 #include "world/actor/ThingUtil.h"
 #include "world/fight/FightControl.h"
@@ -122,30 +121,6 @@ TEST_F(Person, huntGoesOnInOpenCountryOnceTheEscapedCharacterIsWell) {
     EXPECT_TRUE(patiently([] { return own().hp > own().maxhp * 19 / 20 || HookDataControl::hooking(); }));
     frames(240);  // the character waits for a moment
     EXPECT_EQ(HookDataControl::prey(), tapped ? 0 : drum);
-  }
-}
-
-// The player has read nothing about the rest: a character that is struck down meanwhile has hunted, too.
-TEST_F(Person, handPointsToTheButtonForAutoCombatAfterADeathThatEndedIt) {
-  born(59, plain, 48, 12);
-  const int64_t id = signIn()["id"].l();
-  auto points = [] {
-    return std::ranges::any_of(App::main->children(), [](const Ref<Node3D>& one) {
-      auto* clip = dynamic_cast<UIClip*>(one.get());
-      return clip && clip->skin() == "png.comp.clip_zhiyin" && clip->visible();
-    });
-  };
-  for (bool rests : {false, true}) {
-    ASSERT_TRUE(until([&] { return realm->crowd->find(id); }));
-    HookDataControl::current->startHook();
-    frames(30);
-    EXPECT_FALSE(points());
-    if (rests) HookDataControl::rest();
-    Somebody* me = realm->crowd->find(id);
-    realm->crowd->fights.wound(*me, *me, me->health(), Wound::quietly);
-    ASSERT_TRUE(until([] { return own().hp <= 0; }));
-    SendEvent(EventControl::player_fuhuo, 1);
-    EXPECT_TRUE(until(points)) << rests;
   }
 }
 

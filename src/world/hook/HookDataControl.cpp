@@ -177,7 +177,7 @@ void HookDataControl::stophook() {
   current->drop_ = {};
   App::timer.clearTimer(on<&HookDataControl::tick>(current.get()));
   App::timer.clearTimer(on<&HookDataControl::pickStep>(current.get()));
-  if (std::exchange(current->phase_, off) != off) SendEvent(EventControl::hooking, false);
+  if (std::exchange(current->phase_, off) >= hunts) SendEvent(EventControl::hooking, false);
 }
 
 void HookDataControl::rest() {
