@@ -62,5 +62,4 @@ class NewSoundControl : public Counted {
   const double usualMusic_, soundVolume_;  // 0 to 1
   double musicVolume_ = usualMusic_;
   std::map<std::string, Awaited> awaited_;
-  std::map<std::string, int64_t> played_;  // when each effect was asked for last, by its name
 };
