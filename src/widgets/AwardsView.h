@@ -43,5 +43,4 @@ class AwardsView : public awardsUI {
   void purchase(int number, const std::string& question);
 
   const Kind kind_;
-  bool claimed_ = false;  // a reward was claimed since the server told the states
 };
