@@ -53,7 +53,7 @@ void UIImage::setSkin(std::string skin) {
   picture_ = PackMgr::getSkin(skin_);
   if (!picture_) {
     Log::warn("找不到资源", skin_);
-    if (!hideMissImage) picture_ = PackMgr::standIn(skin_);
+    if (!hideMissImage) picture_ = PackMgr::getAsset("testui");
     if (!picture_) return;
   }
   changed();
