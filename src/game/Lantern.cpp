@@ -6,12 +6,13 @@
 namespace {
 
 constexpr int patience = 600;  // milliseconds; most answers are there by then
-constexpr int burns = 10'000;  // not everything is answered
 
 class Light : public Counted {
  public:
   explicit Light(Dialog& window) : window(&window) { App::timer.doOnce(patience, on<&Light::kindle>(this)); }
-  ~Light() override { goOut(); }
+  ~Light() override {
+    if (clip_) clip_->removeSelf();
+  }
   const Weak<Dialog> window;
 
  private:
@@ -26,10 +27,6 @@ class Light : public Counted {
     const Point beside = window->globalToLocal(cross->localToGlobal({-apart, cross->height() / 2}));
     clip_->setPosition(beside.x, beside.y);
     window->addChild(clip_);
-    App::timer.doOnce(burns, on<&Light::goOut>(this));
-  }
-  void goOut() {
-    if (clip_) clip_->removeSelf();
   }
   Ref<Clip> clip_;
 };
