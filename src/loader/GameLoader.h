@@ -17,7 +17,6 @@ class GameLoader : public Counted {
  private:
   void splash(int number);
   void background();
-  void askDevice();
   void deviceTold();
   void checkVersion();
   void versionArrived(const Value& reply);
