@@ -30,7 +30,6 @@ class RBPPatchLoader : public Counted {
   void again();
   void restart(int64_t from, int pause = 0);
   void save();
-  std::string progressFile() const;
 
   std::string url_;
   std::optional<RBPDecoder> decoder_;
