@@ -101,7 +101,6 @@ class WangChengView : public wangchengzhengbaUI {
 
  private:
   void appeared() override {
-    wangchengzhengbaUI::appeared();
     pages->setSelectedIndex(std::clamp(curIndex, int(seats), int(reward)));
     updateInfo();
     SendEvent(cityAsked);
