@@ -18,7 +18,6 @@
 #include "quest/TaskDataManager.h"
 #include "ui/Tween.h"
 #include "ui/stage/App.h"
-#include "widgets/Basebox.h"
 #include "widgets/Countdown.h"
 #include "world/AutoRoute.h"
 #include "world/Escort.h"

@@ -12,7 +12,6 @@
 #include "layout/npc_jiebiaoUI.h"
 #include "layout/yabiaoUI.h"
 #include "net/Message.h"
-#include "widgets/Purse.h"
 #include "widgets/Rest.h"
 #include "widgets/introduce.h"
 #include "world/AutoRoute.h"

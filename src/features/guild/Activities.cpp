@@ -1,5 +1,3 @@
-#include <algorithm>
-
 #include "data/table/Level.h"
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"

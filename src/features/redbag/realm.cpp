@@ -4,7 +4,6 @@
 
 #include "base/Clock.h"
 #include "base/Loop.h"
-#include "data/time/DateUtil.h"
 #include "net/Message.h"
 #include "realm/Activities.h"
 #include "realm/Crowd.h"

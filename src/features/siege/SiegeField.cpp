@@ -27,7 +27,6 @@
 #include "people/Asked.h"
 #include "shop/Shop.h"
 #include "ui/stage/App.h"
-#include "widgets/Basebox.h"
 #include "widgets/introduce.h"
 #include "world/actor/User.h"
 #include "world/fight/FightRules.h"

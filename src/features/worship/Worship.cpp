@@ -2,7 +2,6 @@
 #include <cmath>
 
 #include "base/Chance.h"
-#include "data/table/Tables.h"
 #include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
 #include "data/text/HtmlUtil.h"
