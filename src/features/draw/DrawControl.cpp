@@ -114,10 +114,7 @@ class BaozangControl : public BaseControl {
     constexpr int soon = 100;  // milliseconds, in which the last things arrive
     best_ = m.readInt();
     own().ChoujiangJifen = m.readAmount();
-    if (m.readInt()) {
-      HuiMangestAlert::Instance().alertOne(ErrorUtil::get("draw.granted"), {});
-      more(Draw::records.own, {{.words = ErrorUtil::get("draw.grantedLine")}});
-    }
+    if (m.readInt()) HuiMangestAlert::Instance().alertOne(ErrorUtil::get("draw.granted"), {});
     look();
     App::timer.doOnce(soon, on<&BaozangControl::show>(this));
   }
