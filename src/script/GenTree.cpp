@@ -496,7 +496,6 @@ Ref<GNode> GenTree::gene() {
 Ref<GNode> GenTree::IDENT() {
   Nesting nesting(*this);
   auto path = make<GNode>(GNodeType::IDENT);
-  path->line = tok_->line;
   path->addChild(named(GNodeType::VarID));
   if (path->childs[0]->word == "super" && tok_->is(TokenType::LParent)) superCalled_ = true;
   for (;;) {
