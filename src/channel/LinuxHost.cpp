@@ -14,7 +14,6 @@ void LinuxHost::sendMessageToPlatform(int cmd, int cmdid, const Value& body) {
   switch (cmd) {
     case ExternalAPI::deviceInfo:
       return answer(cmdid, Value::object({{"duid", OS::deviceId()},
-                                          {"adtrack", "0"},
                                           {"apk_channel", R"({"rb_content":"0"})"},
                                           {"ver", MobileConfig::version()}}));
     case ExternalAPI::battery: return answer(cmdid, Value::object({{"level", OS::battery()}}));
