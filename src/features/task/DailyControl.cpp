@@ -66,7 +66,6 @@ class DailyControl : public BaseControl {
                  followCounts();
                }));
     pushMeagss(reachNpc, on<&Ahead::met>());
-    pushMeagss(midnight, on<followTomb>());
     pushMeagss(zeroClear, on<&DailyControl::begin>(this));
   }
 
