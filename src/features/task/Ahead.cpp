@@ -6,7 +6,6 @@
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
 #include "features/task/Meanwhile.h"
-#include "game/GlobalVar.h"
 #include "game/TaskUtil.h"
 #include "game/UserData.h"
 #include "net/LocalValueUtil.h"

@@ -7,7 +7,6 @@
 #include "game/RedDot.h"
 #include "game/UserData.h"
 #include "game/ZeroClear.h"
-#include "item/PlayerProControl.h"
 #include "net/Message.h"
 #include "quest/Daily.h"
 #include "quest/Dungeons.h"
