@@ -14,7 +14,6 @@
 #include "layout/fuhuoUI.h"
 #include "layout/siwangfuhuoUI.h"
 #include "net/Message.h"
-#include "people/Match.h"
 #include "quest/Dungeons.h"
 #include "quest/Tower.h"
 #include "ui/stage/App.h"
