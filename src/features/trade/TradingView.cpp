@@ -223,8 +223,7 @@ class TradingView : public jiaoyiUI {
                       .open = [] { return UIopenManager::isOpen(Trade::window); },
                       .put = lay,
                       .take = takeBack,
-                      .whole = true,
-                      .deeds = "trade.deeds"});
+                      .whole = true});
 const Feature feature = Feature().window<TradingView>(Trade::window, {.lasts = true, .inScene = true});
 
 const Gallery::Window sample(Trade::window, [] {
