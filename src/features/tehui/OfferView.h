@@ -12,7 +12,7 @@
 template <class Layout>
 class OfferView : public Layout {
  public:
-  explicit OfferView(Nested nested = {}) : Layout(std::move(nested)) {
+  OfferView() {
     this->whileShown(EventControl::upDateActivitybtn, on(this, [this] { refresh(); }));
   }
 
