@@ -345,7 +345,7 @@ TEST_F(Places, prisonOpensForHalfAnHourAndPaysEachCellOnce) {
   EXPECT_TRUE(seen("下一间的奖励"));
   talk(301, jailer);
   tap("but_jinru");
-  EXPECT_TRUE(sees("门就还锁着"));
+  EXPECT_TRUE(sees("下一道门不开"));
   UIopenManager::closeDialog("renwu");
   int before = me["money"]["bdyuanbao"].i();
   ASSERT_TRUE(fight([this] { return seen("偷影子的 已击败"); })) << texts();
