@@ -15,7 +15,6 @@
 #include "net/ConnectionManager.h"
 #include "people/Asked.h"
 #include "tips/TooTipsUtil.h"
-#include "ui/stage/App.h"
 #include "world/map/MapSprite.h"
 
 using namespace ItemDataManager;

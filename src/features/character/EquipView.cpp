@@ -3,7 +3,6 @@
 #include "features/character/TryOn.h"
 #include "game/UrlManager.h"
 #include "game/UserData.h"
-#include "item/ItemDataManager.h"
 #include "item/PlayerProControl.h"
 #include "layout/juese_jueseUI.h"
 #include "layout/juese_youUI.h"

@@ -12,7 +12,6 @@
 #include "game/GlobalVar.h"
 #include "game/GongnengIsOpen.h"
 #include "game/RedDot.h"
-#include "game/ZeroClear.h"
 #include "hud/MenuButtons.h"
 #include "item/PlayerProControl.h"
 #include "item/Progress.h"

@@ -25,7 +25,6 @@
 #include "people/OtherPlayer.h"
 #include "platform/OS.h"
 #include "widgets/TabPane.h"
-#include "world/actor/User.h"
 
 using namespace FuzhuDatacontrol;
 

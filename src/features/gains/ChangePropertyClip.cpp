@@ -1,7 +1,6 @@
 #include <algorithm>
 
 #include "data/text/ColorUtil.h"
-#include "data/text/ErrorUtil.h"
 #include "game/Feature.h"
 #include "hud/Turns.h"
 #include "item/PlayerProControl.h"

@@ -18,7 +18,7 @@ Feature feastPage(int kind, std::source_location here = std::source_location::cu
 template <class Layout>
 class FeastView : public Layout {
  public:
-  explicit FeastView(Nested nested = {}) : Layout(std::move(nested)) {
+  FeastView() {
     this->whileShown(EventControl::returnfuliawarddata, on(this, [this](int activity, bool) {
                        if (activity == id()) refresh();
                      }));

@@ -1,7 +1,6 @@
 // The events of a server's first days: what is sold, won, hunted, exchanged and given away.
 #include <algorithm>
 
-#include "data/table/SequenceUtil.h"
 #include "net/Message.h"
 #include "realm/Activities.h"
 #include "realm/Realm.h"

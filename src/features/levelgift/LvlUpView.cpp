@@ -8,7 +8,6 @@
 #include "hud/Offer.h"
 #include "item/ItemDataManager.h"
 #include "layout/gongxishengjiUI.h"
-#include "ui/stage/App.h"
 #include "widgets/Awards.h"
 #include "widgets/Basebox.h"
 #include "world/actor/User.h"

@@ -7,7 +7,6 @@
 #include "game/Request.h"
 #include "game/TaskUtil.h"
 #include "game/UserData.h"
-#include "game/ZeroClear.h"
 #include "layout/activityDesUI.h"
 #include "layout/meiribizuoUI.h"
 #include "layout/meiribizuo_huoyueUI.h"

@@ -2,7 +2,6 @@
 #include <algorithm>
 
 #include "data/table/EqConst.h"
-#include "data/table/Tables.h"
 #include "data/time/DateUtil.h"
 #include "net/Message.h"
 #include "people/Rankings.h"

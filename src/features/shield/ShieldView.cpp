@@ -11,7 +11,6 @@
 #include "item/PlayerProControl.h"
 #include "item/Progress.h"
 #include "layout/hudunUI.h"
-#include "net/ConnectionManager.h"
 #include "net/Message.h"
 #include "ui/Tween.h"
 #include "ui/stage/App.h"
