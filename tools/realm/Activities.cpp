@@ -168,10 +168,8 @@ class Account {
                  : Value::object({{"award", settings_["award"]}, {"awardNum", settings_[rules_.counts]}});
   }
   int buy() {
-    const int last = settings_["buylvl"].i();
     if (settings_.none()) return Refusal::expired;
     if (kept_.has("bought")) return Refusal::owned;
-    if (last && me_.data["lvl"].i() > last) return Refusal::notDone;
     if (!me_.pay("yb", settings_[rules_.price].i())) return Refusal::noIngots;
     kept_.set("bought", me_.serverDay());
     return 0;
