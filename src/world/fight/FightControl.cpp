@@ -349,7 +349,8 @@ void FightControl::strike(Thing* target, Point cell, const SkillVO& skill) {
                        .targetPoint = around ? own : cell,
                        .piexPoint = MapUtil::getRealPosition(own),
                        .selfPostion = own,
-                       .dir = player_.dir()};
+                       .dir = player_.dir(),
+                       .order = action_->order};
   if (!attack.skillLvl && player_.anData().faction == warrior) attack.skillLvl = SkillUtil::isCisha();
   attack.gongsha = attack.skillLvl == 1;
   if (target && canAttack(*target, skill.id, true)) attack.targets = {target->data->id};
@@ -359,7 +360,7 @@ void FightControl::strike(Thing* target, Point cell, const SkillVO& skill) {
   state_ = inFlight;
   lastAtttimer_ = Clock::now();
   if (target != &player_) fought_ = lastAtttimer_;
-  server_.playerAttack(attack, order_ = action_->order);
+  server_.playerAttack(attack);
   FightPlay::playAttack(attack);
   SkillUtil::startCool(skill.id);
 }
@@ -372,7 +373,7 @@ void FightControl::struck(ThingAttackVO& attack) {
     if (attack.targets.size() > 1) attack.targets.resize(1);
     FightConfig::getCanattanimal(attack.targetPoint, *skill, attack.targets, skill->num);
   }
-  server_.playerAttacking(attack, order_);
+  server_.playerAttacking(attack);
   if (attack.skillLvl > 1) SendEvent(EventControl::player1attackbuf, 0, attack.skillLvl, 0);
 }
 
