@@ -64,7 +64,8 @@ void ZRnet::connect(const std::string& host, int port) {
 }
 
 void ZRnet::attempt() {
-  retries_ = rests_ = false;
+  closeAll();
+  clearSelectRole();
   if (connetCount_ >= mostAttempts) return giveUp();  // nobody answered the last one either
   ++connetCount_;
   expect(nextAttempt);
@@ -74,14 +75,9 @@ void ZRnet::attempt() {
 }
 
 void ZRnet::giveUp() {
-  closeAll();
   connetCount_ = 0;
   rests_ = !Front::isActive();
   if (!rests_) SendEvent(EventControl::restGame);
-}
-
-void ZRnet::retry() {
-  if (retries_) attempt();  // else connect() was called meanwhile
 }
 
 bool ZRnet::tries() const { return retries_ || rests_ || Clock::now() < until_; }
@@ -104,7 +100,7 @@ void ZRnet::loginBroke() {
   if (connetCount_ >= mostAttempts) return giveUp();
   Log::log("登录错误 重连", connetCount_);
   retries_ = true;
-  Loop::timer.doOnce(nextAttempt, on<&ZRnet::retry>(this));
+  Loop::timer.doOnce(nextAttempt, on<&ZRnet::attempt>(this));
   events.SendEvent(ConnectEvent::CONNECTION_ERROR, 0);
 }
 
@@ -364,7 +360,9 @@ void ZRnet::thrownOut(SimpleMsg& m) {
 
 void ZRnet::closeAll() {
   lose();
+  retries_ = rests_ = false;
   until_ = 0;
+  Loop::timer.clearTimer(on<&ZRnet::attempt>(this));
   Loop::timer.clearTimer(on<&ZRnet::loginSilent>(this));
   awaitNothing();
   login_->close();
@@ -373,6 +371,5 @@ void ZRnet::closeAll() {
 
 void ZRnet::dispose() {
   closeAll();
-  retries_ = false;
   silence();
 }
