@@ -27,7 +27,6 @@ class XuanJueOrChuangJueView : public Box {
   void askDeleteNow();
   void askRestore();
   void erase(Int64 role);
-  void eraseNext();
   void erased(const EventControl::RoleDeletion& what);
 
   void create();
