@@ -72,7 +72,7 @@ struct ChosenGoal : Actors, testing::WithParamInterface<int> {
                          1);
       case 7:
         view->thingSprite->add(goldAt(int(anywhere().x), uint32_t(1000 + any(5))));
-        return hook->startPick();
+        return Looting::startPick();
     }
   }
   void suffers() {
