@@ -12,7 +12,7 @@ void show(int quest, int state) {
   task.exeType = TaskConfig::U_ADD;
   TaskDataManager::updateTask(task);
   constexpr int captain = 800500014;
-  sampleTalk(6, captain);
+  sampleTalk(captain);
 }
 const Gallery::Window offered("entrust", [] { show(310000707, TaskConfig::ACCEPT); });
 const Gallery::Window done("entrust-done", [] { show(310000710, TaskConfig::DELIVER); });
