@@ -5,13 +5,15 @@
 
 Matrix4 Matrix4::translation(double x, double y, double z) {
   Matrix4 a;
-  a.m[12] = float(x), a.m[13] = float(y), a.m[14] = float(z);
+  a.setPosition({x, y, z});
   return a;
 }
 
 Matrix4 Matrix4::scaling(double x, double y, double z) {
   Matrix4 a;
-  a.m[0] = float(x), a.m[5] = float(y), a.m[10] = float(z);
+  a.m[0] = float(x);
+  a.m[5] = float(y);
+  a.m[10] = float(z);
   return a;
 }
 

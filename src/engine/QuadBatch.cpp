@@ -108,7 +108,8 @@ void QuadBatch::makeRoom() {
   store();
   if (slot_ == slots_.size()) slots_.emplace_back();
   Slot& slot = slots_[slot_];
-  vertices_ = waiting_.data(), room_ = few;
+  vertices_ = waiting_.data();
+  room_ = few;
   if (!slot.changed) return;
   if (slot.corners.size() == 4 * size_t(stored_)) slot.corners.resize(2 * slot.corners.size() + 4 * few);
   vertices_ = &slot.corners[4 * size_t(stored_)];
@@ -224,7 +225,8 @@ GpuId QuadBatch::upload(Slot& slot) {
            instance.frameCounter - spare.frame >= restFrames && gpu.alive(spare.buffer);
   });
   if (spare != spares_.rend()) {
-    slot.buffer = spare->buffer, slot.size = spare->size;
+    slot.buffer = spare->buffer;
+    slot.size = spare->size;
     spares_.erase(std::next(spare).base());
   } else {
     slot.size = size_t(MathUtil::getNextPow2(int(size)));

@@ -160,7 +160,8 @@ void TextureSet::readHeader(ByteView file) {
   if (auto picture = IO::measure(file)) {
     source_ = Source::picture;
     kind_.format = TextureFormat::rgba;
-    width_ = picture->width, height_ = picture->height;
+    width_ = picture->width;
+    height_ = picture->height;
     if (!imageWidth) {
       imageWidth = width_;
       imageHeight = height_;
@@ -178,7 +179,8 @@ void TextureSet::readHeader(ByteView file) {
                  : header->kind == ATFDecoder::Kind::dxt5 ? TextureFormat::dxt5
                                                           : TextureFormat::rgba;
   kind_.cube = header->cube;
-  width_ = header->width, height_ = header->height;
+  width_ = header->width;
+  height_ = header->height;
   if (!imageWidth) {
     imageWidth = width_;
     imageHeight = height_;

@@ -152,7 +152,8 @@ void encode(bool alpha, const Bitmap& row, Bytes& blocks) {
       for (size_t i = 0; i < size; ++i) blocks.push_back(blocks[blocks.size() - size]);
       continue;
     }
-    before = colours, coversBefore = covers;
+    before = colours;
+    coversBefore = covers;
     if (alpha) write(encodeAlpha(covers));
     const bool isHidden = alpha && std::ranges::count(covers, 0) == 16;
     write(isHidden ? 0 : encodeColours(colours));

@@ -27,7 +27,8 @@ class SiegeControl : public BaseControl {
               owner.rewarded = m.readInt();
               int applied = m.readInt();
               if (!m.whole()) return;
-              told.gonghuiID = guild, told.applyTimer = applied;
+              told.gonghuiID = guild;
+              told.applyTimer = applied;
               Siege::owner() = owner;
               SendEvent(EventControl::cityTaken);
             }));

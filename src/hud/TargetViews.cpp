@@ -36,7 +36,8 @@ class Mother3DView : public othermanUI {
     setVisible(!!player);
     if (!player) return false;
     bool nameless = !GlobalVar::isKuaFu && SceneConst::isBattlefield(own().sceneId);
-    player_ = player->id, name_ = player->quFuName();
+    player_ = player->id;
+    name_ = player->quFuName();
     name_lab->setText(nameless ? "?" : player->nickname());
     level->setText(std::to_string(player->lvl));
     hp_bar->setValue(part(player->hp, player->maxhp));

@@ -16,8 +16,10 @@ static void showFrame(const std::function<void()>& also) {
   own().faction = own().gender = 2;
   own().lvl = 42;
   own().zhandou = 128'000;
-  own().hp = 18'420, own().maxhp = 21'600;
-  own().mp = 6240, own().maxmp = 7500;
+  own().hp = 18'420;
+  own().maxhp = 21'600;
+  own().mp = 6240;
+  own().maxmp = 7500;
   own().exp = {158'000};
   own().maxexp = 250'000;
   static std::vector<Ref<UI3D>> parts;
@@ -53,7 +55,8 @@ static const Gallery::Window chief("frame-of-play-chief", [] {
   boss->setNickname("大黄");
   boss->customDesc = "云浅雪";
   boss->lvl = 8;
-  boss->hp = 7200, boss->maxhp = 11'700;
+  boss->hp = 7200;
+  boss->maxhp = 11'700;
   showFrame([&] {
     SendEvent(EventControl::Click_Boss, boss);
     boss->hp -= 2000;
@@ -66,7 +69,8 @@ static const Gallery::Window other("frame-of-play-other", [] {
   player->setNickname("s1.云浅雪沧澜玄微子");
   player->faction = player->gender = 1;
   player->lvl = 120;
-  player->hp = 7200, player->maxhp = 11'700;
+  player->hp = 7200;
+  player->maxhp = 11'700;
   player->mp = player->maxmp = 500;
   showFrame([&] { SendEvent(EventControl::Click_other, player); });
 });

@@ -86,7 +86,8 @@ bool Sound::close() {
   if (!isOpen) return true;
   Loop::timer.clearTimer(on<changeTrack>());
   Mix_HaltMusic();
-  end(track), end(next);
+  end(track);
+  end(next);
   for (const Ref<FileSoundChannel>& play : std::array(plays))
     if (play) play->stop();
   for (auto& [key, chunk] : effects) Mix_FreeChunk(chunk);

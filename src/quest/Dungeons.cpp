@@ -193,7 +193,8 @@ void FubenDataControl::told(SimpleMsg& m) {
     m.readAmounts(left, beaten);
     if (left) now.ends = ServerClock::now() / 1000 + left;
     if (last_ == SceneConst::guildLair) {
-      ofGuild.time = left, ofGuild.num = beaten;
+      ofGuild.time = left;
+      ofGuild.num = beaten;
       SendEvent(r_guildDungeon);
     }
   }

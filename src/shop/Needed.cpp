@@ -17,7 +17,8 @@ Needed::Needed(slotUI& thing, UILabel& have) : thing_(&thing), have_(&have) {
 }
 
 void Needed::show(const TableKey& cid, int count) {
-  cid_ = std::string_view(cid), count_ = count;
+  cid_ = std::string_view(cid);
+  count_ = count;
   thing_->setDataSource(cid_);
   changed();
 }

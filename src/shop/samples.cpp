@@ -11,7 +11,8 @@ const Gallery::Window dear("shop-dear", [] {
   ShopVo good;
   good.setCid(210200140);
   good.name = "赤岚烛天晚照大礼盒";
-  good.money = 1'999'999'999, good.MoneyType = 4;
+  good.money = 1'999'999'999;
+  good.MoneyType = 4;
   good.cnt = 9999;
   Shop::offer(good);
 });

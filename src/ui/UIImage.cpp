@@ -163,7 +163,8 @@ void UIImage::layout() {
   auto parts = [](double length, double source, double first, double last) {
     double borders = first + last;
     double cut = borders > source ? source / borders : 1;
-    first *= cut, last *= cut;
+    first *= cut;
+    last *= cut;
     double fit = first + last > length ? std::max(length, 0.) / (first + last) : 1;
     return std::array<Part, 3>{{{0, first * fit, 0, first},
                                 {first * fit, length - (first + last) * fit, first, source - first - last},

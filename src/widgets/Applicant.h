@@ -19,7 +19,10 @@ struct Applicant : List::Entry {
 
   static Value row(Int64 id, const std::string& name, int lvl, int faction) {
     auto one = make<Applicant>();
-    one->id = id, one->name = name, one->lvl = lvl, one->faction = faction;
+    one->id = id;
+    one->name = name;
+    one->lvl = lvl;
+    one->faction = faction;
     return Value(one);
   }
 };
@@ -46,7 +49,10 @@ class ApplicantRow : public haoyou_shenqing_itemUI {
     enable(false);
     answer(who_->id, yes);
   }
-  void enable(bool on) { but_ty->setDisabled(!on), but_jj->setDisabled(!on); }
+  void enable(bool on) {
+    but_ty->setDisabled(!on);
+    but_jj->setDisabled(!on);
+  }
 
   Ref<Applicant> who_;
 };

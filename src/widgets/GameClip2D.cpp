@@ -7,7 +7,8 @@
 #include "ui/stage/App.h"
 
 void GameClip2D::setSourcedata(std::string_view category, std::string_view name) {
-  category_ = category, model_ = name;
+  category_ = category;
+  model_ = name;
   Ref<ActionData> data = AnmationdataManger::getAnmationData(category, name, AnConst::STAND);
   if (data == wanted_) return;
   wanted_ = data;

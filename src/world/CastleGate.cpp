@@ -15,7 +15,8 @@ Ref<ThingData> CastleGate::record() {
   gate->cid = "pw_csm";
   gate->id = {id};
   gate->setNickname(Definitions::getScene(SceneConst::siege).name);
-  gate->px = int(cell.x), gate->py = int(cell.y);
+  gate->px = int(cell.x);
+  gate->py = int(cell.y);
   return gate;
 }
 

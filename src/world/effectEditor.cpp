@@ -43,7 +43,8 @@ class EffectEditor : public BaseControl {
     data->setNickname(name);
     data->id = {uint32_t(chance() % 1'000'000)};
     Point place{own.x(), own.y()}, cell = MapUtil::getPosition(place);
-    data->px = int(cell.x), data->py = int(cell.y);
+    data->px = int(cell.x);
+    data->py = int(cell.y);
     picked_ = ThingSprite::current->add(data);
     picked_->setPlace(place);
   }

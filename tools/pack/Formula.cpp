@@ -128,7 +128,9 @@ bool readRange(std::string_view key, Range& range) {
   double first = toNumber(key.substr(from, dots - from)), last = toNumber(ends[0]);
   double step = ends.size() > 1 ? toNumber(ends[1]) : 1;
   if (!(first <= last && step >= 1)) throw Failure{"not a range: " + std::string(key)};
-  range.first = int(first), range.last = int(last), range.step = int(step);
+  range.first = int(first);
+  range.last = int(last);
+  range.step = int(step);
   return true;
 }
 

@@ -246,7 +246,8 @@ static int powerAt(int level, const Value& powers) {
     power = value.d();
     if (to >= level)
       return rounded(share * (before + (power - before) * (level - from) / (to - from)) / 100) * 100;
-    from = to, before = power;
+    from = to;
+    before = power;
   }
   return rounded(share * power / 100) * 100;
 }

@@ -81,7 +81,8 @@ std::vector<Skin> skins(const Art& art) {
       std::string kind = id.substr(0, id.size() - 2);
       key = "digits/" + kind;
       for (char digit = '1'; digit <= '9'; ++digit) add(kind + "-" + digit);
-      add(kind + "-minus"), add(kind + "-plus");
+      add(kind + "-minus");
+      add(kind + "-plus");
     } else {
       for (const char* suffix : last) add(id + suffix);
       if (parts.size() == 2) add(id + off);

@@ -81,7 +81,9 @@ std::string outline(int width, int height, int reach, const std::function<bool(i
       for (int away = -reach; away <= reach; ++away) {
         double weight = reach + 1 - std::abs(away);
         const Corner& corner = loop[(i + loop.size() + size_t(away)) % loop.size()];
-        x += weight * corner.first, y += weight * corner.second, all += weight;
+        x += weight * corner.first;
+        y += weight * corner.second;
+        all += weight;
       }
       smooth.push_back({x / all * cellWidth, y / all * cellHeight});
     }

@@ -186,7 +186,8 @@ std::vector<int> Character::property(const Value& role) {
   all[size_t(faction) * 2] = int(blow * 0.85);
   all[size_t(faction) * 2 + 1] = int(blow * 1.15);
   for (size_t i = defence; i < accuracy; ++i) all[i] = 4 + level;
-  all[accuracy] = 10 + level, all[dodge] = 5 + level / 2;
+  all[accuracy] = 10 + level;
+  all[dodge] = 5 + level / 2;
   all[criticalRate] = 1667;  // one in six is double
   for (const Value& item : role["items"]) {
     if (int where = GetType(item["seq"].i()); where != sBody && where != hunshi && where != sTejie) continue;

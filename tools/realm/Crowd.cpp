@@ -22,8 +22,14 @@ Crowd::Crowd(Realm& realm) : realm(realm) {
 }
 
 void Crowd::letGo() {
-  settled.clear(), entered.clear(), seconds.clear(), bars.clear(), fell.clear(), rooms.thinned.clear();
-  stays = {}, wilds.digs = {};
+  settled.clear();
+  entered.clear();
+  seconds.clear();
+  bars.clear();
+  fell.clear();
+  rooms.thinned.clear();
+  stays = {};
+  wilds.digs = {};
 }
 
 void Crowd::passSecond() {

@@ -126,7 +126,8 @@ Value Realm::settings(const Guest& guest, int entry) {
 
 void Realm::answerBlock(Guest& guest, SimpleMsg& request) {
   int group = request.readInt();
-  request.readInt(), request.readInt();
+  request.readInt();
+  request.readInt();
   Value now = Value::object();
   const Value kept = Character(*this, guest).data["kept"];
   for (auto [name, entry] : blocks[group].items()) {

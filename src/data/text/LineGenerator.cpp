@@ -5,7 +5,8 @@
 
 void LineGenerator::start(Point from, Point to) {
   int dx = int(to.x) - int(from.x), dy = int(to.y) - int(from.y);
-  major_ = int(from.x), minor_ = int(from.y);
+  major_ = int(from.x);
+  minor_ = int(from.y);
   steep_ = std::abs(dy) > std::abs(dx);
   if (steep_) {
     std::swap(dx, dy);
@@ -13,7 +14,8 @@ void LineGenerator::start(Point from, Point to) {
   }
   majorStep_ = dx > 0 ? 1 : -1;
   minorStep_ = dy > 0 ? 1 : -1;
-  length_ = std::abs(dx), rise_ = std::abs(dy);
+  length_ = std::abs(dx);
+  rise_ = std::abs(dy);
   error_ = 2 * rise_ - length_;
   step_ = 0;
 }

@@ -63,7 +63,9 @@ Ref<Drawable3D> ParticleShape::getDrawable(Ref<Drawable3D> base, int count) cons
   std::vector<float>& xyz = base->xyz->data;
   for (size_t i = 0; i + 2 < xyz.size(); i += 3) {
     Vector3 p = place.transform({xyz[i], xyz[i + 1], xyz[i + 2]});
-    xyz[i] = float(p.x), xyz[i + 1] = float(p.y), xyz[i + 2] = float(p.z);
+    xyz[i] = float(p.x);
+    xyz[i + 1] = float(p.y);
+    xyz[i + 2] = float(p.z);
   }
   return base;
 }

@@ -102,7 +102,8 @@ class BattlefieldControl : public BaseControl {
     if (!m.whole()) return;
     Battlefield& now = here();
     now.best = std::move(best);
-    now.points[0] = red, now.points[1] = white;
+    now.points[0] = red;
+    now.points[1] = white;
     SendEvent(battlefieldChanged);
   }
 

@@ -89,7 +89,8 @@ class JiangShiView : public jiangshiUI {
   }
 
   void choose(int fighter, int tier) {
-    fighter_ = fighter, tier_ = tier;
+    fighter_ = fighter;
+    tier_ = tier;
     bool chosen = fighter >= 0, free = Bets::open() && Bets::bout()->arr.size() < Bets::most;
     Value rows = Value::list();
     for (int i = 0; i < int(Bets::fighters().size()); ++i)

@@ -19,10 +19,14 @@ void dress() {
   own().trangeLvl = 3;
   own().zhandou = 128'650'000;
   own().hp = own().maxhp = 2'160'000;
-  own().mp = 7500, own().maxmp = 750'000;
-  own().NeiGong = 30'000, own().maxNeiGongMP = 120'000;
-  own().magicmin = 148'600, own().magicmax = 174'200;
-  own().defmin = 21'000, own().defmax = 28'800;
+  own().mp = 7500;
+  own().maxmp = 750'000;
+  own().NeiGong = 30'000;
+  own().maxNeiGongMP = 120'000;
+  own().magicmin = 148'600;
+  own().magicmax = 174'200;
+  own().defmin = 21'000;
+  own().defmax = 28'800;
   own().cirtlv = 5025;
   own().tilte = {2};
   auto& worn = ItemDataManager::EQarr();

@@ -220,7 +220,8 @@ void ChatControl::heard(const std::string& words) {
 
 void ChatControl::add(ChatObjVO& said) {
   if (said.own()) {
-    said.lvl = own().lvl, said.vip = own().vip;
+    said.lvl = own().lvl;
+    said.vip = own().vip;
     heard(said.cont);
   }
   if (said.type == ChatUtil::PRIVATE) SendEvent(addprivatechat, said);

@@ -339,7 +339,8 @@ class MobileChatView : public liaotianUI {
   };
   void repeat(const Typed& line) {
     text_input->setText(line.text);
-    items_ = line.items, place_ = line.place;
+    items_ = line.items;
+    place_ = line.place;
   }
   void clear() {
     text_input->setText("");

@@ -36,7 +36,8 @@ class BossTiXing : public BaseControl {
     const Value& gate = Definitions::getZaXiang("bosstixing")["value"];
     if (!Chiefs::reminds(boss) || own().lvl < (gate.none() ? usual : gate.i())) return;
     if (!Chiefs::wayTo(boss, scene)) return;
-    boss_ = boss, scene_ = scene;
+    boss_ = boss;
+    scene_ = scene;
     const RobotRow& chief = Definitions::getRobot(boss);
     view_->head->loadSkin(UrlManager::getBossHead(chief.jid));
     view_->lab_name->setText(chief.name);

@@ -87,7 +87,9 @@ class BaozangControl : public BaseControl {
     if (!m.ok()) return;
     PlayerData::Wish wish;
     own().ChoujiangJifen = m.readAmount();
-    wish.curPro = m.readAmount(), wish.total = m.readAmount(), wish.cid = m.readAmount();
+    wish.curPro = m.readAmount();
+    wish.total = m.readAmount();
+    wish.cid = m.readAmount();
     for (int left = m.readCount(8); left > 0; --left) {
       int cid = m.readInt();
       wish.allInfo.push_back({cid, m.readInt()});

@@ -100,7 +100,8 @@ void ForgeStage::breathe() {
 }
 
 void ForgeStage::then(Handler<> told, Handler<> missed) {
-  told_ = std::move(told), missed_ = std::move(missed);
+  told_ = std::move(told);
+  missed_ = std::move(missed);
   int64_t left = since_ + breath - Clock::now();
   App::timer.doOnce(int(std::max<int64_t>(left, 1)), on<&ForgeStage::tell>(this));
   clickHandler = on<&ForgeStage::tell>(this);

@@ -87,7 +87,8 @@ class HunShiView : public zb_hunshiUI, public ForgePage {
   bool picks() const override { return false; }
   void setEqvo(EquipVO&) override {}
   void setData() override {
-    detail_ = 0, sells_ = false;
+    detail_ = 0;
+    sells_ = false;
     but_buy->setVisible(!forSale().empty());
     if (parts->selectedIndex() < 0) parts->setSelectedIndex(0);
     follow();
@@ -178,7 +179,8 @@ class HunShiView : public zb_hunshiUI, public ForgePage {
     return all;
   }
   void showGoods() {
-    sells_ = !sells_, detail_ = 0;
+    sells_ = !sells_;
+    detail_ = 0;
     Value rows = Value::list();
     for (const ShopVo& good : forSale())
       rows.push(Value::object({{"item", good.cid()},

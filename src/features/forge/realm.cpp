@@ -52,7 +52,8 @@ bool payStones(Character& me, int next) {
   if (left > 0) return false;
   for (worth /= ratio; i-- > 0; worth /= ratio) {
     int64_t back = -left / worth;
-    taken[i] -= back, left += back * worth;
+    taken[i] -= back;
+    left += back * worth;
   }
   for (i = 0; i <= grade; ++i) {
     if (taken[i] > 0) me.take(first + i, int(taken[i]));

@@ -43,7 +43,8 @@ class ChangePropertyClip : public UI3D {
     for (const PlayerProVo& gain : gains) {
       auto same = std::ranges::find(waiting_, gain.proType, &PlayerProVo::proType);
       if (same == waiting_.end()) same = waiting_.insert(same, {gain.proType});
-      same->proMin += gain.proMin, same->proMax += gain.proMax;
+      same->proMin += gain.proMin;
+      same->proMax += gain.proMax;
     }
     if (first && !rootui->numChildren()) ask();
   }

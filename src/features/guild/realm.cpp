@@ -171,7 +171,8 @@ class Guilds : public GuildRecords {
   }
   void list(Guest& guest, SimpleMsg& m) {
     int number = m.readInt();
-    m.readInt(), m.readInt();
+    m.readInt();
+    m.readInt();
     int rows = std::clamp(m.readInt(), 1, 20);
     std::vector<Value> guilds(all().begin(), all().end());
     std::ranges::stable_sort(guilds, std::greater(), [](const Value& one) { return one["lvl"].i(); });

@@ -103,7 +103,8 @@ class HeroView : public yingxiongUI {
   }
 
   void vanished() override {
-    left_->stop(), tomorrow_->stop();
+    left_->stop();
+    tomorrow_->stop();
     gone = false;
   }
 
@@ -195,8 +196,10 @@ class HeroView : public yingxiongUI {
 
   void showDeeds(const Value& row, bool canRaise) {
     for (auto& button : {but_jh, but_sj, but_cz}) button->setVisible(false);
-    money->setVisible(false), price->setVisible(false);
-    lab_xia1->setText(""), zaixian->setText("");
+    money->setVisible(false);
+    price->setVisible(false);
+    lab_xia1->setText("");
+    zaixian->setText("");
     news->setVisible(false);
     note->setText("");
     tomorrow_->stop();
@@ -204,7 +207,8 @@ class HeroView : public yingxiongUI {
     if (nothing()) return;
     if (canRaise) {
       int64_t cost = Hero::levelRow(chosen_, heroData.level)["cost_money"].l();
-      but_sj->setVisible(true), but_cz->setVisible(raising_);
+      but_sj->setVisible(true);
+      but_cz->setVisible(raising_);
       news->setVisible(MoneyUtil::haveAllMoney(cost, false));
       showPrice(MoneyUtil::MoneyBind, cost);
       if (raising_)
@@ -244,7 +248,8 @@ class HeroView : public yingxiongUI {
         }));
   }
   void showPrice(int kind, int64_t amount) {
-    money->setVisible(true), price->setVisible(true);
+    money->setVisible(true);
+    price->setVisible(true);
     money->setSkin(MoneyUtil::showMoneyIcon(kind));
     Purse::price(*price, kind, amount);
   }

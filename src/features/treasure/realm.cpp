@@ -86,7 +86,9 @@ int feed(Crowd&, Character& me, Guest& guest, SimpleMsg& m) {
     if (GetType(seq) != sBag || !score || points >= wants) continue;
     const int some = std::min(me.at(seq)["count"].i(), (wants - points + score - 1) / score);
     me.takeAt(seq, some, Character::used);
-    mask = cid, count += some, points += some * score;
+    mask = cid;
+    count += some;
+    points += some * score;
   }
   if (!count) return wants > 0 ? Refusal::gone : Refusal::impossible;
   fed.set("points", fed["points"].i() + points);

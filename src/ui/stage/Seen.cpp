@@ -32,7 +32,10 @@ void Seen::changed(UIBase3D& what) {
   }
   // The player sees only now what the tap has led to: what counts as a quick second tap is counted from here.
   const bool came = coming_ == &what;
-  if (came) coming_ = nullptr, time_ = Clock::now();
+  if (came) {
+    coming_ = nullptr;
+    time_ = Clock::now();
+  }
   // A box may ask its next question after a tap in it, and a button that starts something may become one that
   // stops it: the same place means something else then.
   const bool canTurn = dynamic_cast<Dialog*>(&what) || dynamic_cast<UIButton*>(&what);

@@ -11,7 +11,8 @@ constexpr int patience = 300;
 
 void GameClip3D::setSourcedata(std::string_view category, std::string_view cid) {
   if (category == cate_ && cid == cid_) return;
-  cate_ = category, cid_ = cid;
+  cate_ = category;
+  cid_ = cid;
   asked_ = Instance3D::current->time;
   load(currframe());
 }

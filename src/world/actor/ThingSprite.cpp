@@ -133,7 +133,8 @@ Ref<Thing> ThingSprite::addClientAnimal(const TableKey& cid, Point cell, int kin
   data->spd = 200;
   MoreUtil::robot(*data);
   data->hp = data->maxhp = 100;
-  data->px = int(cell.x), data->py = int(cell.y);
+  data->px = int(cell.x);
+  data->py = int(cell.y);
   Ref<Thing> thing = add(data);
   if (kind != AnKind::C_PET) return thing;
   static_cast<ClinetAnimal&>(*thing).index = int(followers_.size());

@@ -25,7 +25,9 @@ bool isOwn(Int64 target) { return target == UserData::getInstance().userId; }
 bool over(const StateVO& state) { return Clock::now() - state.setTime >= state.leftTime * 1000.0; }
 StateVO read(SimpleMsg& m, Int64 target) {
   StateVO state{.targetId = target, .id = m.readInt()};
-  state.value = m.readInt(), state.value1 = m.readInt(), state.value2 = m.readInt();
+  state.value = m.readInt();
+  state.value1 = m.readInt();
+  state.value2 = m.readInt();
   state.leftTime = m.readInt();
   state.setTime = double(Clock::now());
   return state;

@@ -7,7 +7,8 @@
 #include "world/map/MapConfig.h"
 
 void AStar::load(int columns, int rows, ByteView flags) {
-  columns_ = columns, rows_ = rows;
+  columns_ = columns;
+  rows_ = rows;
   nodes_.assign(size_t(columns + 2) * size_t(rows + 2), {.closed = INT_MAX});
   for (int x = 0, i = 0; x < columns; ++x)
     for (int y = 0; y < rows; ++y, ++i)
@@ -99,7 +100,9 @@ bool AStar::findPath(Point from, Point to, int limit, const std::vector<Point>& 
           }
           continue;
         }
-        node.version = version, node.f = f, node.parent = current;
+        node.version = version;
+        node.f = f;
+        node.parent = current;
         insert(next);
         if (h < nearest) {
           best = next;
@@ -108,7 +111,8 @@ bool AStar::findPath(Point from, Point to, int limit, const std::vector<Point>& 
       }
     if (open_.size() == 1 || (limit && looked > limit)) break;
     current = takeFirst();
-    x = current / column, y = current % column;
+    x = current / column;
+    y = current % column;
   }
   const bool reached = x == endX && y == endY;
   for (int i = reached ? current : best; i; i = nodes_[size_t(i)].parent)

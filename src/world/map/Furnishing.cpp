@@ -25,7 +25,8 @@ Ref<Record> record(int kind, const std::string& cid, Int64 id, Point cell) {
   data->kind = kind;
   data->cid = cid;
   data->id = id;
-  data->px = int(cell.x), data->py = int(cell.y);
+  data->px = int(cell.x);
+  data->py = int(cell.y);
   return data;
 }
 

@@ -27,7 +27,8 @@ bool MapData::setPathDataBa(ByteView file) {
   ByteView flags = in.bytes(size_t(columns) * size_t(rows));
   if (!in.ok() || flags.size() > largest) return false;
   flags_.assign(flags.begin(), flags.end());
-  MapConfig::xLen = columns, MapConfig::yLen = rows;
+  MapConfig::xLen = columns;
+  MapConfig::yLen = rows;
   MapConst::update(width, height);
   finder_.load(columns, rows, flags_);
   return true;

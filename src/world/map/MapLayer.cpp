@@ -28,7 +28,8 @@ void MapLayer::changeID(int scene) {
 
 void MapLayer::setViewCenter(Point offset) {
   Layer& layer = *GlobalVar::engine->rootmap;
-  layer.setX(offset.x), layer.setY(offset.y);
+  layer.setX(offset.x);
+  layer.setY(offset.y);
   auto until = [](double pixels) { return int(std::ceil(pixels / size)); };
   Range view{std::max(0, int(-offset.x) / size), std::max(0, int(-offset.y) / size),
              std::min(MapConst::row, until(MapConst::V_WIDTH - offset.x)),

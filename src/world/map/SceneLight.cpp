@@ -53,7 +53,8 @@ void SceneLight::show(const Value& row) {
 }
 
 void SceneLight::mix(double width, double height) {
-  width_ = width, height_ = height;
+  width_ = width;
+  height_ = height;
   vertices_.clear();
   Tone above = Tone::of(row_["above"]), corners = Tone::of(row_["corners"]), all = Tone::of(row_["all"]);
   double reach = row_["reach"].d();
