@@ -432,7 +432,7 @@ static const Type& type =
         .members<&ThingSprite::player, &ThingSprite::things, &ThingSprite::thingList, &ThingSprite::add,
                  &ThingSprite::removeThing, &ThingSprite::removeClientAnimal, &ThingSprite::at,
                  &ThingSprite::offset>();
-static const Type& all =
+static const Type& thingMap =
     Type::add<ThingMap>("ThingMap")
         .scripts()
         .members<&ThingMap::get, &ThingMap::getByName, &ThingMap::all, &ThingMap::getListByKind>();
