@@ -160,6 +160,8 @@ TEST_F(Widgets, lightOverAControlEndsByItselfOrOnRequest) {
 
   for (int i = 0; i < 2; ++i) Flourish::keep(*slot, true);
   pass(5000);
+  Flourish::play(*slot, Flourish::won);
+  Flourish::end(*slot);
   EXPECT_EQ(slot->numChildren(), 1);
   Flourish::keep(*slot, false);
   pass(50);

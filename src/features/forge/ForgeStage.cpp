@@ -122,6 +122,7 @@ bool ForgeStage::rests() const { return toldAt_ && TouchTime::now() - toldAt_ < 
 void ForgeStage::end() {
   constexpr double quick = .15;
   App::timer.clearTimer(on<&ForgeStage::tell>(this));
+  Flourish::end(*this);
   if (!waits_) return;
   settle(quick);
   Turns::end(Turns::level);
