@@ -117,6 +117,10 @@ TEST_F(Person, huntGoesOnInOpenCountryOnceTheEscapedCharacterIsWell) {
       const int scrolls = ItemDataManager::getItemCntByItemCid(scroll);
       realm->crowd->fights.wound(*me, *me, me->health() * 3 / 10, Wound::quietly);
       ASSERT_TRUE(patiently([&] { return ItemDataManager::getItemCntByItemCid(scroll) < scrolls; }));
+      frames(60);
+      realm->crowd->fights.wound(*me, *me, me->health() / 20, Wound::quietly);  // a late blow
+      frames(120);
+      EXPECT_FALSE(HookDataControl::hooking()) << "the character is still weak";
     }
     EXPECT_TRUE(patiently([] { return own().hp > own().maxhp * 19 / 20 || HookDataControl::hooking(); }));
     frames(240);  // the character waits for a moment

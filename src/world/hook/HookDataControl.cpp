@@ -122,7 +122,7 @@ void HookDataControl::stophook() {
   if (!current) return;
   current->looting_->stop();
   App::timer.clearTimer(on<&HookDataControl::tick>(current.get()));
-  if (std::exchange(current->phase_, off) >= hunts) SendEvent(EventControl::hooking, false);
+  if (std::exchange(current->phase_, off) != off) SendEvent(EventControl::hooking, false);
 }
 
 void HookDataControl::rest() {
