@@ -124,6 +124,7 @@ TEST_F(DailyQuests, finishedQuestOffersTheWayBackUntilThePlayerIsThere) {
   auto asked = [] { return View::shown(askedUI::path, *App::dialog) != nullptr; };
   accept(captain, T_routine);
   UIopenManager::closeAll();
+  pass(1000);  // the character sets out for the quest
   guest().push(Message::questChanged, int(U_UPD), now(T_routine)->tID, int(DELIVER), 0, 0);
   EXPECT_TRUE(until(asked));
   pass(3000);
