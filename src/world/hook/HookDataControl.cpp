@@ -145,7 +145,7 @@ void HookDataControl::stopAfterLoot() {
 
 bool HookDataControl::staysFor(const AutoRouteVO& to) {
   if (!hooking()) return false;
-  const bool hunts = to.sceneId == own().sceneId && to.thingId > 0 && to.thingId == prey();
+  const bool hunts = to.sceneId == own().sceneId && to.thingId > 0 && to.thingId == preyNow();
   return hunts || !SceneKind::findMapPath(own().sceneId, to.sceneId);
 }
 
