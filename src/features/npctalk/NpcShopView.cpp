@@ -48,6 +48,7 @@ class NpcShopView : public npc_shangdianUI {
       good.money = row["price"].i();
       good.MoneyType = MoneyUtil::MoneyBind;
       good.npcid = npc_;
+      good.seller = ShopVo::npc;
       good.conts = 1;
       rows.push(Value::object({{"item", good.cid()},
                                {"title", good.name},
