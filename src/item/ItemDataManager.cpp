@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "base/Type.h"
 #include "base/tellScripts.h"
 #include "data/ZhanDouLi.h"
 #include "data/table/Definitions.h"
@@ -14,32 +13,15 @@
 #include "game/ErrAlert.h"
 #include "game/GlobalVar.h"
 #include "game/ItemUtil.h"
-#include "game/MoneyUtil.h"
 #include "game/UserData.h"
 #include "item/Skills.h"
-#include "item/UseItem.h"
 #include "net/ConnectionManager.h"
-#include "script/elsewhere.h"
 #include "ui/stage/App.h"
 
 using namespace EventControl;
 using namespace SequenceUtil;
 
 namespace {
-const EventNames names = EventNames()
-                             .also("updata_recoverEqu", UPDATE_AFTER_ITEMCHANGE)
-                             .also("update_cnt", UPDATE_AFTER_ITEMCHANGE)
-                             .also("refreshBagEquBiJiaoAdd", add_bodyitem)
-                             .also("refreshBagEquBiJiaoSub", delete_bodyitem)
-                             .also("up_equipt_partdate", eqdata_update)
-                             .also("isShowSpecialRingReceive", upDateTejie)
-                             .also("setCangkubag", UPDATE_AFTER_ITEMCHANGE)
-                             .also("fubenfubendata", UPDATE_AFTER_ITEMCHANGE)
-                             .also("updateBagItemNum", UPDATE_AFTER_ITEMCHANGE)
-                             .also("r_wakuangci", UPDATE_AFTER_ITEMCHANGE)
-                             .also("r_zhenbaodengji", r_bodyListdata)  // a treasure among what is worn
-                             .also("setzhenbaojihuo", eqdata_update)
-                             .also("updata_medal", eqdata_update);
 
 constexpr int fewCells = 35;  // that every bag has
 
@@ -381,48 +363,3 @@ void ItemDataManager::refresh(int seq) {
   if (const Place* place = placeOf(seq)) announce(*place, seq, true);
   equipmentChanged();
 }
-
-// For scripts.
-static std::string baiwan(int64_t amount) { return MoneyUtil::getMoneyShowStr(amount, 1'000'000); }
-static ItemDataManager::Items getBagitemBytype(int kind) {
-  ItemDataManager::Items all;
-  std::ranges::copy_if(ItemDataManager::itemarr(), std::back_inserter(all),
-                       [kind](const PropsVO* item) { return item && is(*item, kind); });
-  return all;
-}
-using Worn = std::vector<Ref<EquipVO>>;
-static Worn bagEquip() {
-  const auto all = ItemDataManager::bagEquip();
-  return {all.begin(), all.end()};
-}
-static Worn getEquipByPart(int part) {
-  const auto all = ItemDataManager::getEquipByPart(part);
-  return {all.begin(), all.end()};
-}
-static Skills::Slots shortItemIndexarr() { return Skills::shortItemIndexarr; }
-static void useProByid(int seq) {
-  if (const PropsVO* item = ItemDataManager::getVobyseq(seq)) UseItem::s_useitem(*item);
-}
-static const Type& type =
-    Type::add("ItemDataManager")
-        .scripts()
-        .method<&ItemDataManager::IsBagfall>("IsBagfall", 0)
-        .method<&ItemDataManager::isBagfallAndMessage>("isBagfallAndMessage", 0)
-        .method<&ItemDataManager::canUserEq>("canUserEq", false)
-        .method<&Skills::all>("Skill")
-        .member("getShopVoByCid", elsewhere("Shop.find"))
-        .member("userItem", elsewhere("UseItem.userItem"))
-        .member("usePro", elsewhere("UseItem.userItem"))
-        .member("useEq", elsewhere("UseItem.userItem"))
-        .member("linShiBagItemArr", elsewhere("ItemDataManager.items(22000)"))
-        .members<&baiwan, &getBagitemBytype, &useProByid, &shortItemIndexarr, &Skills::getSkillvo,
-                 &Skills::AddSkillHotkey, &Skills::S_deleteHotkey>()
-        .members<&ItemDataManager::items, &ItemDataManager::itemarr, &ItemDataManager::EQarr,
-                 &ItemDataManager::getVobyseq, &ItemDataManager::getDataByPart, &ItemDataManager::baglen,
-                 &ItemDataManager::isTold, &ItemDataManager::userItemNum, &ItemDataManager::getOpenNeedMoney,
-                 &ItemDataManager::getVoByCid, &ItemDataManager::getBagItemVoByCid,
-                 &ItemDataManager::getBodyEquipByCid, &bagEquip, &ItemDataManager::getItemCntByItemCid,
-                 &ItemDataManager::getItemHeItemCid, &ItemDataManager::getItemEQLvl,
-                 &ItemDataManager::getItemBaoshiNum, &ItemDataManager::zhenbaoEQ,
-                 &ItemDataManager::getSkill_JN, &ItemDataManager::isChuanDai, &ItemDataManager::power,
-                 &ItemDataManager::replaced, &ItemDataManager::isEquipZhanli, &getEquipByPart>();
