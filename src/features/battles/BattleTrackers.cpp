@@ -11,6 +11,7 @@
 #include "data/time/DateUtil.h"
 #include "data/time/ServerClock.h"
 #include "features/battles/Battlefield.h"
+#include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/SystemMagess.h"

@@ -130,7 +130,7 @@ class DiedAlert : public Died<fuhuoUI> {
   }
   void revive(int way) {
     if (way == here && !SceneConst::isBattle(own().sceneId) && price() > own().yb)
-      return ErrAlert::alertLanguage(Refusal::noIngots);
+      return ErrAlert::AlertCode(Refusal::noIngots);
     SendEvent(EventControl::player_fuhuo, revival() == Place::onTheSpot ? int(here) : way);
   }
   const double left = but_1->x();
