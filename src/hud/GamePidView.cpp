@@ -7,8 +7,8 @@
 #include "game/Feature.h"
 #include "game/UserData.h"
 #include "ui/stage/App.h"
-#include "world/actor/Player.h"
-#include "world/map/MapSprite.h"
+#include "world/MapSprite.h"
+#include "world/Player.h"
 #include "world/map/MapUtil.h"
 
 namespace {

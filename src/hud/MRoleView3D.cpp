@@ -14,8 +14,8 @@
 #include "net/Message.h"
 #include "ui/stage/App.h"
 #include "widgets/fold.h"
-#include "world/actor/Player.h"
-#include "world/map/MapSprite.h"
+#include "world/MapSprite.h"
+#include "world/Player.h"
 
 namespace {
 

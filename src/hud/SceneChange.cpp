@@ -8,10 +8,10 @@
 #include "hud/MURightUp3D.h"
 #include "hud/Overlays.h"
 #include "quest/TaskDataManager.h"
+#include "world/MapSprite.h"
 #include "world/actor/ThingUtil.h"
 #include "world/map/MapChange.h"
 #include "world/map/MapControl.h"
-#include "world/map/MapSprite.h"
 #include "world/map/MapUtil.h"
 #include "world/map/SceneKind.h"
 

@@ -7,7 +7,7 @@
 #include "ui/stage/App.h"
 #include "widgets/Basebox.h"
 #include "widgets/Won.h"
-#include "world/actor/Player.h"
+#include "world/Player.h"
 
 namespace {
 

@@ -10,7 +10,7 @@
 #include "game/UserData.h"
 #include "ui/Tween.h"
 #include "ui/stage/App.h"
-#include "world/actor/Player.h"
+#include "world/Player.h"
 
 namespace {
 constexpr double height = 12, duration = 0.8;  // seconds

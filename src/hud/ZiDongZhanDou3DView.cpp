@@ -5,9 +5,9 @@
 #include "ui/stage/App.h"
 #include "world/AutoRoute.h"
 #include "world/Escort.h"
+#include "world/MapSprite.h"
 #include "world/actor/ThingSprite.h"
 #include "world/hook/HookDataControl.h"
-#include "world/map/MapSprite.h"
 #include "world/map/SceneKind.h"
 
 namespace {

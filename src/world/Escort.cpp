@@ -15,11 +15,11 @@
 #include "people/Asked.h"
 #include "quest/TaskDataManager.h"
 #include "ui/stage/App.h"
+#include "world/MapSprite.h"
 #include "world/actor/ThingSprite.h"
 #include "world/actor/ThingUtil.h"
 #include "world/fight/FightConfig.h"
 #include "world/fight/FightControl.h"
-#include "world/map/MapSprite.h"
 #include "world/map/MapUtil.h"
 #include "world/map/SceneState.h"
 

@@ -8,7 +8,7 @@
 #include "quest/TaskDataManager.h"
 #include "realm/Crowd.h"
 #include "world/FlyControl.h"
-#include "world/actor/Player.h"
+#include "world/Player.h"
 #include "world/hook/HookDataControl.h"
 #include "world/map/SceneState.h"
 

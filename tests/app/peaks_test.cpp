@@ -1,10 +1,10 @@
-#include "features/peaks/Peaks.h"
 #include "Person.h"
 #include "data/table/SceneConst.h"
+#include "features/peaks/Peaks.h"
 #include "game/UserData.h"
 #include "layout/rongyaoguozhanUI.h"
 #include "net/Message.h"
-#include "world/actor/PlayerClick.h"
+#include "world/PlayerClick.h"
 #include "world/map/SceneState.h"
 
 using SceneConst::city, SceneConst::firstPeak;

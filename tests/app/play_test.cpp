@@ -25,11 +25,11 @@
 #include "script/ScriptApp.h"
 #include "ui/UIButton.h"
 #include "world/Escort.h"
+#include "world/MapSprite.h"
 #include "world/actor/ThingSprite.h"
 #include "world/actor/ThingUtil.h"
 #include "world/hook/HookDataControl.h"
 #include "world/map/MapControl.h"
-#include "world/map/MapSprite.h"
 #include "world/map/SceneState.h"
 
 using SceneConst::firstTown, SceneConst::valley;

@@ -15,7 +15,7 @@
 #include "people/OtherPlayer.h"
 #include "realm/Crowd.h"
 #include "world/Escort.h"
-#include "world/actor/PlayerClick.h"
+#include "world/PlayerClick.h"
 #include "world/actor/ThingSprite.h"
 #include "world/actor/User.h"
 #include "world/fight/FightControl.h"

@@ -8,7 +8,7 @@
 #include "layout/paimaihangUI.h"
 #include "layout/quantityUI.h"
 #include "people/Friends.h"
-#include "world/actor/Player.h"
+#include "world/Player.h"
 #include "world/actor/ThingSprite.h"
 #include "world/actor/ThingUtil.h"
 

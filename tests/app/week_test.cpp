@@ -11,7 +11,7 @@
 #include "people/Asked.h"
 #include "people/Guild.h"
 #include "people/Match.h"
-#include "world/actor/PlayerClick.h"
+#include "world/PlayerClick.h"
 #include "world/hook/HookDataControl.h"
 #include "world/map/SceneKind.h"
 #include "world/map/SceneState.h"

@@ -9,7 +9,7 @@
 #include "people/Asked.h"
 #include "support/Screen.h"
 #include "ui/stage/App.h"
-#include "world/map/MapSprite.h"
+#include "world/MapSprite.h"
 
 using namespace ItemDataManager;
 

@@ -41,8 +41,8 @@
 #include "support/InGame.h"
 #include "support/Running.h"
 #include "support/Screen.h"
+#include "world/MapSprite.h"
 #include "world/actor/ThingSprite.h"
-#include "world/map/MapSprite.h"
 
 using namespace EventControl;
 

@@ -28,7 +28,7 @@
 #include "support/Screen.h"
 #include "widgets/Quantity.h"
 #include "world/FlyControl.h"
-#include "world/map/MapSprite.h"
+#include "world/MapSprite.h"
 
 using namespace EventControl;
 

@@ -8,9 +8,9 @@
 #include "support/InGame.h"
 #include "support/Running.h"
 #include "support/Screen.h"
+#include "world/MapSprite.h"
 #include "world/actor/ThingSprite.h"
 #include "world/map/MapData.h"
-#include "world/map/MapSprite.h"
 #include "world/map/SceneState.h"
 
 // A map without obstacles.

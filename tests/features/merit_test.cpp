@@ -4,8 +4,8 @@
 #include "layout/jueseUI.h"
 #include "net/Message.h"
 #include "support/Screen.h"
-#include "world/actor/ThinginfoControl.h"
-#include "world/map/MapSprite.h"
+#include "world/MapSprite.h"
+#include "world/ThinginfoControl.h"
 
 namespace {
 

@@ -8,9 +8,9 @@
 #include "support/InGame.h"
 #include "support/Running.h"
 #include "support/Screen.h"
-#include "world/actor/PlayerControl.h"
+#include "world/MapSprite.h"
+#include "world/PlayerControl.h"
 #include "world/actor/ThingSprite.h"
-#include "world/map/MapSprite.h"
 
 namespace {
 struct Revival : Screen, InGame, Running {};

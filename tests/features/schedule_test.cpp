@@ -12,7 +12,7 @@
 #include "support/InGame.h"
 #include "support/Running.h"
 #include "support/Screen.h"
-#include "world/actor/PlayerClick.h"
+#include "world/PlayerClick.h"
 
 namespace {
 

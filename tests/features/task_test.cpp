@@ -16,7 +16,7 @@
 #include "support/InGame.h"
 #include "support/Running.h"
 #include "support/Screen.h"
-#include "world/actor/PlayerClick.h"
+#include "world/PlayerClick.h"
 #include "world/actor/User.h"
 #include "world/map/SceneKind.h"
 

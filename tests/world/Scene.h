@@ -12,8 +12,8 @@
 #include "platform/Picture.h"
 #include "ui/stage/App.h"
 #include "ui/stage/PackMgr.h"
+#include "world/MapSprite.h"
 #include "world/map/MapControl.h"
-#include "world/map/MapSprite.h"
 #include "world/map/SceneState.h"
 
 #include "support/InGame.h"

@@ -5,8 +5,8 @@
 #include "format/Json.h"
 #include "net/Message.h"
 #include "world/Actors.h"
+#include "world/ThinginfoControl.h"
 #include "world/actor/ThingUtil.h"
-#include "world/actor/ThinginfoControl.h"
 #include "world/hook/HookDataControl.h"
 #include "world/map/MapUtil.h"
 

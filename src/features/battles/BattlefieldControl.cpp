@@ -12,9 +12,9 @@
 #include "net/WorldMsg.h"
 #include "people/Match.h"
 #include "quest/Daily.h"
+#include "world/MapSprite.h"
 #include "world/actor/ThingSprite.h"
 #include "world/fight/Battles.h"
-#include "world/map/MapSprite.h"
 
 Battlefield& Battlefield::now() {
   static Battlefield& battle = GlobalVar::fresh<Battlefield>();

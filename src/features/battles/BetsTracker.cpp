@@ -19,8 +19,8 @@
 #include "net/Message.h"
 #include "widgets/GameClip2D.h"
 #include "widgets/Won.h"
+#include "world/MapSprite.h"
 #include "world/actor/ThingSprite.h"
-#include "world/map/MapSprite.h"
 #include "world/map/MapUtil.h"
 
 namespace {

@@ -16,7 +16,7 @@
 #include "people/Asked.h"
 #include "tips/TooTipsUtil.h"
 #include "widgets/Awards.h"
-#include "world/map/MapSprite.h"
+#include "world/MapSprite.h"
 
 using namespace ItemDataManager;
 

@@ -18,9 +18,9 @@
 #include "net/ConnectionManager.h"
 #include "net/Message.h"
 #include "people/Match.h"
-#include "world/actor/Player.h"
+#include "world/MapSprite.h"
+#include "world/Player.h"
 #include "world/actor/ThingSprite.h"
-#include "world/map/MapSprite.h"
 
 namespace {
 

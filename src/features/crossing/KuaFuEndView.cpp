@@ -12,8 +12,8 @@
 #include "widgets/Basebox.h"
 #include "widgets/Countdown.h"
 #include "widgets/Won.h"
+#include "world/MapSprite.h"
 #include "world/actor/ThingSprite.h"
-#include "world/map/MapSprite.h"
 
 using namespace EventControl;
 using Crossing::rowOf, SceneConst::crossingTeams;

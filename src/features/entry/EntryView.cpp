@@ -33,7 +33,7 @@
 #include "widgets/Purse.h"
 #include "widgets/introduce.h"
 #include "world/FlyControl.h"
-#include "world/actor/PlayerClick.h"
+#include "world/PlayerClick.h"
 
 using namespace NpcType;
 

@@ -21,7 +21,7 @@
 #include "widgets/Countdown.h"
 #include "world/AutoRoute.h"
 #include "world/Escort.h"
-#include "world/map/MapSprite.h"
+#include "world/MapSprite.h"
 
 using namespace EventControl;
 

@@ -9,8 +9,8 @@
 #include "widgets/Countdown.h"
 #include "world/Escort.h"
 #include "world/FlyControl.h"
+#include "world/MapSprite.h"
 #include "world/actor/ThingSprite.h"
-#include "world/map/MapSprite.h"
 #include "world/map/SceneKind.h"
 
 namespace {

@@ -9,10 +9,10 @@
 #include "net/Message.h"
 #include "quest/TaskDataManager.h"
 #include "ui/stage/App.h"
+#include "world/MapSprite.h"
 #include "world/actor/ThingSprite.h"
 #include "world/actor/ThingUtil.h"
 #include "world/hook/HookDataControl.h"
-#include "world/map/MapSprite.h"
 #include "world/map/MapUtil.h"
 
 namespace {

@@ -22,11 +22,11 @@
 #include "ui/stage/App.h"
 #include "widgets/NewbieControl.h"
 #include "widgets/Purse.h"
-#include "world/actor/PlayerClick.h"
+#include "world/MapSprite.h"
+#include "world/PlayerClick.h"
 #include "world/actor/ThingSprite.h"
 #include "world/actor/ThingUtil.h"
 #include "world/map/MapControl.h"
-#include "world/map/MapSprite.h"
 
 using namespace EventControl;
 

@@ -21,7 +21,7 @@
 #include "shop/Needed.h"
 #include "widgets/Purse.h"
 #include "widgets/introduce.h"
-#include "world/actor/PlayerClick.h"
+#include "world/PlayerClick.h"
 
 using namespace EventControl;
 

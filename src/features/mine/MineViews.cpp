@@ -17,8 +17,8 @@
 #include "layout/hd_wakuangUI.h"
 #include "net/Message.h"
 #include "ui/stage/StageObj.h"
-#include "world/actor/PlayerClick.h"
-#include "world/map/MapSprite.h"
+#include "world/MapSprite.h"
+#include "world/PlayerClick.h"
 
 using namespace EventControl;
 

@@ -13,7 +13,7 @@
 #include "quest/TaskDataManager.h"
 #include "widgets/Basebox.h"
 #include "widgets/introduce.h"
-#include "world/actor/PlayerClick.h"
+#include "world/PlayerClick.h"
 
 namespace {
 

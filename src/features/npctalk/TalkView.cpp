@@ -9,7 +9,7 @@
 #include "widgets/Basebox.h"
 #include "widgets/GameClip2D.h"
 #include "widgets/drops.h"
-#include "world/actor/PlayerClick.h"
+#include "world/PlayerClick.h"
 
 namespace {
 constexpr const char* dialog = "renwu";

@@ -25,7 +25,7 @@
 #include "world/AutoRoute.h"
 #include "world/Escort.h"
 #include "world/FlyControl.h"
-#include "world/actor/Player.h"
+#include "world/Player.h"
 
 namespace {
 

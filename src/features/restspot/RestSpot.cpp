@@ -10,7 +10,7 @@
 #include "net/Message.h"
 #include "quest/Daily.h"
 #include "widgets/introduce.h"
-#include "world/map/MapSprite.h"
+#include "world/MapSprite.h"
 
 namespace {
 

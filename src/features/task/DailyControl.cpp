@@ -11,7 +11,7 @@
 #include "quest/Daily.h"
 #include "quest/Dungeons.h"
 #include "quest/TaskDataManager.h"
-#include "world/actor/PlayerClick.h"
+#include "world/PlayerClick.h"
 #include "world/actor/User.h"
 
 using namespace TaskConfig;

@@ -20,9 +20,9 @@
 #include "widgets/TabPane.h"
 #include "widgets/onTap.h"
 #include "world/Escort.h"
+#include "world/MapSprite.h"
 #include "world/actor/ThingSprite.h"
 #include "world/hook/HookDataControl.h"
-#include "world/map/MapSprite.h"
 
 using namespace TaskConfig;
 

@@ -20,9 +20,9 @@
 #include "people/Friends.h"
 #include "people/Team.h"
 #include "ui/stage/App.h"
+#include "world/MapSprite.h"
 #include "world/actor/ThingSprite.h"
 #include "world/actor/ThingUtil.h"
-#include "world/map/MapSprite.h"
 #include "world/map/SceneKind.h"
 
 using namespace EventControl;

@@ -17,7 +17,7 @@
 #include "people/Asked.h"
 #include "people/Friends.h"
 #include "people/OtherPlayer.h"
-#include "world/actor/Player.h"
+#include "world/Player.h"
 
 using namespace EventControl;
 using namespace SequenceUtil;

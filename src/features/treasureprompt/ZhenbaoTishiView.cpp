@@ -2,7 +2,7 @@
 #include "layout/zhenbao_tishiUI.h"
 #include "quest/TaskDataManager.h"
 #include "widgets/Countdown.h"
-#include "world/actor/Player.h"
+#include "world/Player.h"
 
 namespace {
 

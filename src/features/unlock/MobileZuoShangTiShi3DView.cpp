@@ -16,8 +16,8 @@
 #include "ui/Tween.h"
 #include "ui/stage/App.h"
 #include "widgets/Basebox.h"
+#include "world/MapSprite.h"
 #include "world/actor/User.h"
-#include "world/map/MapSprite.h"
 
 using namespace EventControl;
 

@@ -3,8 +3,8 @@
 #include "quest/TaskDataManager.h"
 #include "ui/stage/App.h"
 #include "widgets/Won.h"
+#include "world/MapSprite.h"
 #include "world/actor/ThingSprite.h"
-#include "world/map/MapSprite.h"
 
 namespace {
 

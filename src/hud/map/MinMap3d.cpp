@@ -15,7 +15,7 @@
 #include "net/ZRnet.h"
 #include "platform/OS.h"
 #include "ui/stage/App.h"
-#include "world/map/MapSprite.h"
+#include "world/MapSprite.h"
 #include "world/map/MapUtil.h"
 #include "world/map/SceneKind.h"
 

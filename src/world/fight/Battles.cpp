@@ -10,12 +10,12 @@
 #include "net/Message.h"
 #include "people/WarVar.h"
 #include "people/askSurely.h"
-#include "world/actor/Player.h"
+#include "world/MapSprite.h"
+#include "world/Player.h"
 #include "world/actor/ThingUtil.h"
 #include "world/actor/User.h"
 #include "world/fight/FightRules.h"
 #include "world/map/MapChange.h"
-#include "world/map/MapSprite.h"
 
 static const Feature feature = Feature().data<Battles>();
 

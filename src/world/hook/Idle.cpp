@@ -7,8 +7,8 @@
 #include "game/UIopenManager.h"
 #include "game/UserData.h"
 #include "ui/stage/App.h"
+#include "world/MapSprite.h"
 #include "world/hook/HookDataControl.h"
-#include "world/map/MapSprite.h"
 #include "world/map/SceneKind.h"
 
 namespace {

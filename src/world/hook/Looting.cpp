@@ -11,10 +11,10 @@
 #include "item/ItemDataManager.h"
 #include "people/Team.h"
 #include "ui/stage/App.h"
+#include "world/MapSprite.h"
 #include "world/actor/ThingSprite.h"
 #include "world/hook/HookDataControl.h"
 #include "world/map/MapData.h"
-#include "world/map/MapSprite.h"
 #include "world/map/MapUtil.h"
 #include "world/map/SceneState.h"
 

@@ -1,4 +1,4 @@
-#include "world/map/MapMove.h"
+#include "world/MapMove.h"
 
 #include <cmath>
 

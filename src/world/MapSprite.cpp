@@ -1,4 +1,4 @@
-#include "world/map/MapSprite.h"
+#include "world/MapSprite.h"
 
 #include <algorithm>
 

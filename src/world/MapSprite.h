@@ -2,7 +2,7 @@
 #include "game/BaseControl.h"
 #include "loader/Malert.h"
 #include "ui/UIClip.h"
-#include "world/map/MapMove.h"
+#include "world/MapMove.h"
 
 namespace EventControl {
 inline constexpr Event<> playersendmaxmap{"playersendmaxmap"};  // the own character is on another cell

@@ -1,4 +1,4 @@
-#include "world/actor/PlayerClick.h"
+#include "world/PlayerClick.h"
 
 #include <algorithm>
 
@@ -11,7 +11,7 @@
 #include "people/OtherPlayer.h"
 #include "ui/stage/App.h"
 #include "world/Escort.h"
-#include "world/actor/Player.h"
+#include "world/Player.h"
 #include "world/actor/ThingUtil.h"
 #include "world/fight/FightConfig.h"
 #include "world/fight/FightControl.h"

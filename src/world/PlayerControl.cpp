@@ -1,4 +1,4 @@
-#include "world/actor/PlayerControl.h"
+#include "world/PlayerControl.h"
 
 #include <algorithm>
 
@@ -18,9 +18,9 @@
 #include "net/Message.h"
 #include "net/ServerConfig.h"
 #include "net/WorldMsg.h"
+#include "world/MapSprite.h"
 #include "world/fight/SkillUtil.h"
 #include "world/map/MapControl.h"
-#include "world/map/MapSprite.h"
 
 PlayerControl::PlayerControl() {
   constexpr int android = 2;

@@ -4,8 +4,8 @@
 #include "data/table/Tables.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
+#include "world/MapSprite.h"
 #include "world/actor/ThingUtil.h"
-#include "world/map/MapSprite.h"
 #include "world/map/MapUtil.h"
 
 namespace {
