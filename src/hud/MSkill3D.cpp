@@ -20,6 +20,7 @@
 #include "widgets/Flourish.h"
 #include "widgets/ToolFlyUtlis.h"
 #include "widgets/fold.h"
+#include "world/Player.h"
 #include "world/actor/ThingSprite.h"
 #include "world/actor/ThingUtil.h"
 #include "world/fight/FightConfig.h"

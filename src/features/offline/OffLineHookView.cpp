@@ -15,6 +15,7 @@
 #include "layout/lixianUI.h"
 #include "net/Message.h"
 #include "widgets/Basebox.h"
+#include "world/Player.h"
 #include "world/actor/Away.h"
 #include "world/actor/ThingSprite.h"
 #include "world/fight/FightControl.h"

@@ -11,7 +11,6 @@
 #include "game/StateUtil.h"
 #include "item/ZhenBao.h"
 #include "ui/stage/App.h"
-#include "world/MapSprite.h"
 #include "world/actor/AnimalSonudControl.h"
 #include "world/actor/ThingUtil.h"
 #include "world/actor/User.h"
@@ -102,7 +101,6 @@ void FightPlay::PlaySelfEffect(Animal& attacker, int skill) {
 void FightPlay::PlayEffect(Animal& attacker, const ThingAttackVO& attack) {
   const Value& info = infoOf(shownAs(attack));
   if (!GlobalVar::isShowSkill) return;
-  if (attacker.isOwn() && ZhenBao::isHejiSkill(attack.skillId)) MapSprite::current->mapMove->MapDou();
   if (attack.isFire && skillIsHeard(attacker))
     App::sound(std::to_string(SkillConst::plainOf(attack.skillId)) + "_1");
   bool behind = info[hitBehind].b();

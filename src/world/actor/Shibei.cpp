@@ -11,8 +11,9 @@
 #include "game/UserData.h"
 #include "net/Message.h"
 #include "ui/stage/App.h"
-#include "world/MapSprite.h"
+#include "world/actor/ThingSprite.h"
 #include "world/actor/ThingUtil.h"
+#include "world/map/MapControl.h"
 
 namespace {
 
