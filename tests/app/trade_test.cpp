@@ -125,7 +125,7 @@ TEST_F(TradeAndAuction, exchangeExactlyWhatBothPlayersAgreedOn) {
   ASSERT_TRUE(patiently([&] { return !trade.suoding2->visible() && !lies(*trade.mine, sword); }));
   agree(trade, dew);
   EXPECT_TRUE(patiently([&] { return trade.suoding1->visible(); }));
-  until([] { return false; });
+  frames(4000);
   EXPECT_EQ(role()["items"].size(), 2u);
   EXPECT_EQ(his()["items"].size(), 1u);
   EXPECT_EQ(his()["money"]["money"].i(), 1000);

@@ -1,10 +1,10 @@
 #include "Picture.h"
 #include "base/Clock.h"
-#include "base/Loop.h"
 #include "format/ATFDecoder.h"
 #include "gpu/RecordingGpu.h"
 #include "platform/OS.h"
 #include "support/support.h"
+#include "support/until.h"
 
 namespace {
 
@@ -200,7 +200,7 @@ TEST_F(Drawing, stopsWhileAWebPageIsHiddenExceptOnAndroid) {
     frame();
     EXPECT_EQ(gpu->draws.empty(), !OS::isAndroid());
   }
-  for (int i = 0; i < 4; ++i) Clock::advance(100), Loop::step();
+  pass(400, 100);
   EXPECT_EQ(page->widths, "+-");
   OS::setDescription("Linux");
   VisibilityState::page = nullptr;

@@ -91,7 +91,7 @@ TEST_F(AchievementsAndMedals, medalsAreUpgradedForPointsUpToTheLastOne) {
     paid += each * (medal - first + 2);
   }
   SendEvent(EventControl::S_receiveMedalAward);
-  until([frames = 100]() mutable { return !--frames; });
+  settle();
   EXPECT_EQ(worn(), last);
   EXPECT_EQ(role()["achieved"]["points"].i(), all - paid);
 }

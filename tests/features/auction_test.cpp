@@ -229,7 +229,7 @@ TEST_F(Auction, buyerSearchesAnOfferAndBuysPartOfIt) {
   type(*page.name_input, "");
   page.kinds->setSelectedIndex(1);
   page.btn_dengji->setSelectedIndex(3);
-  until([] { return false; });
+  settle();
   SendEvent(Paimai::S_buyPro, 7, 2, true, Handler<bool>());
   until([&] { return !asked.empty(); });
   EXPECT_EQ(asked, (std::vector{1, 7, 2, 1, 0, 3}));
@@ -243,7 +243,7 @@ TEST_F(Auction, buyerSearchesAnOfferAndBuysPartOfIt) {
   page.kinds->setSelectedIndex(2);
   realm->on(Message::auctionGoodsCalled, [](Guest& guest, SimpleMsg& m) { guest.refuse(m, Refusal::gone); });
   tap(*page.but_ss);
-  until([] { return false; });
+  settle();
   EXPECT_EQ(names(*page.list_goumai), "强化石10 ");
 }
 

@@ -87,7 +87,7 @@ TEST_F(BeastFightBets, areClosedAfterTheCountdownAndWithoutABout) {
   EXPECT_EQ(window().xiazhu->text(), ErrorUtil::get(100531));
   start = 0;
   SendEvent(s_jiangShi_qingqiu);
-  for (int i = 0; i < 200; ++i) Loop::step();
+  settle();
   EXPECT_FALSE(Bets::open());
 }
 
@@ -98,7 +98,7 @@ TEST_F(BeastFightBets, stayClosedFromTheWinnerToTheNextBout) {
   guest().push(Message::boutOver, 500500331);
   EXPECT_TRUE(until([&] { return window().xiazhu->text() == next; }));
   SendEvent(s_jiangShi_qingqiu);
-  until([] { return false; });
+  settle();
   EXPECT_EQ(window().xiazhu->text(), next);
   EXPECT_FALSE(Bets::open());
   ++start;

@@ -26,7 +26,7 @@ TEST_F(UsingItems, blessingOilIsUsedOnlyUntilTheChosenLuckIsReached) {
   auto luck = [] { return ItemDataManager::getDataByPart(1)->lucky; };
   EXPECT_TRUE(until([&] { return luck() == 2 && blessing.lab_zdzf->label() == "自动祝福"; }, 20));
   int left = ItemDataManager::getItemCntByItemCid(210200083);
-  for (int i = 0; i < 200; ++i) Loop::step(), Clock::advance(20), usleep(50);
+  settle();
   EXPECT_EQ(ItemDataManager::getItemCntByItemCid(210200083), left);
   EXPECT_EQ(luck(), 2);
 }

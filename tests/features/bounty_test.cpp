@@ -82,7 +82,7 @@ TEST_F(Bounty, doubleTapDealsNewBountiesOnlyOnce) {
   tap(*board->but_lingqu);
   ASSERT_TRUE(until([&] { return board->lab_num->text() != before; }));
   tap(*board->but_lingqu);
-  until([frames = 0]() mutable { return ++frames > 100; });
+  settle();
   EXPECT_EQ(free(), all - 1);
   EXPECT_TRUE(until([&] { return !board->but_lingqu->disabled(); }));
 }

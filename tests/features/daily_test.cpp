@@ -100,7 +100,7 @@ struct DailyQuests : Screen, InGame, Running {
     talk(npc);
     tap(kind == T_routine ? rate(1) : *panel<npc_wakuangUI>().but_wancheng);
     ASSERT_TRUE(until([=] { return !now(kind) || now(kind)->tState != DELIVER; }));
-    for (int i = 0; i < 100; ++i) Loop::step();
+    settle();
     EXPECT_EQ(gold() - before, Definitions::getTask(id)["award"]["goods"]["award_num"][1].l());
   }
 };

@@ -119,6 +119,6 @@ TEST_F(FirstWeekGoals, sellTodaysOffersOnlyToday) {
   buy();
   nextDay();
   tap(*MessageAlert::Instance().but_1);
-  until([] { return false; });
+  settle();
   EXPECT_EQ(me().data["money"]["yb"].i(), before - 5);
 }

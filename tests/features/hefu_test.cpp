@@ -110,7 +110,7 @@ TEST_F(MergerActivities, merchantSellsEachItemOnceAndOnlyAsItWasShown) {
   open<hefu_goodsUI>(shop);
   ASSERT_TRUE(until([&] { return page.list_libao->getItem(1)["title"].s() != old; }));
   tap(*MessageAlert::Instance().but_1);
-  until([] { return false; });
+  settle();
   EXPECT_EQ(role()["money"].s(), before);
 }
 
@@ -195,7 +195,7 @@ TEST_F(MergerActivities, quickSecondTapPaysForNoOtherPrizesOfTheLuckyStarBeforeT
   tap(*MessageAlert::Instance().but_1);
   ASSERT_TRUE(until([&] { return Awards::getAwardData(star) != before; }));
   tap(*page.fresh_but);
-  until([frames = 0]() mutable { return ++frames > 100; });
+  settle();
   EXPECT_EQ(role()["money"]["yb"].i(), 10'000 - 50);
   EXPECT_TRUE(until([&] { return !page.fresh_but->disabled(); }));
 }

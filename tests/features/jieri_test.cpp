@@ -82,7 +82,7 @@ TEST_F(Feast, sellsOneBoxForRepeatedQuickTaps) {
   EXPECT_TRUE(until([&] { return UserData::getInstance().data->yb == 1000 - price; }));
   const int64_t soon = Clock::now() + 200;
   until([&] { return tap(*page->but_gm), Clock::now() > soon; });
-  until([frames = 1000]() mutable { return !--frames; });
+  settle();
   EXPECT_EQ(role()["money"]["yb"].i(), 1000 - price);
   EXPECT_FALSE(page->but_gm->disabled());
 }
@@ -192,7 +192,7 @@ TEST_F(Feast, buysNothingLaterAfterARefusedPurchase) {
   Clock::advance(60'000);
   SendEvent(EventControl::sendawarddata, 10006);
   EXPECT_TRUE(until([&] { return looked; }));
-  until([frames = 100]() mutable { return !--frames; });
+  settle();
   EXPECT_EQ(role()["money"]["yb"].i(), 1000);
 }
 

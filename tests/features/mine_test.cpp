@@ -111,7 +111,7 @@ TEST_F(Mining, automaticSaleStopsWhenTheServerRefusesTheOres) {
   EXPECT_TRUE(until([&] { return sales > 0 && !window.auto_sell->selected(); }));
   character().give(copper, 1);
   EXPECT_TRUE(until([] { return ItemDataManager::getItemCntByItemCid(copper) == 13; }));
-  for (int i = 0; i < 100; ++i) Loop::step();
+  settle();
   EXPECT_EQ(sales, 1);
 }
 

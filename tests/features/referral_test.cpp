@@ -58,7 +58,7 @@ TEST_F(Referral, withdrawsMoneyOnceAndKeepsDataWhenTheServiceFails) {
   }
   EXPECT_TRUE(until([&] { return asked["cash"] == 2 && !withdrawal.isPopup(); }));
   EXPECT_EQ(asked["withdraw"], 1);
-  until([] { return false; });
+  settle();
   EXPECT_EQ(window().txt_curmoney->text(), "300");
   EXPECT_FALSE(window().codeInput->visible());
 }

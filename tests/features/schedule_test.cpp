@@ -65,7 +65,6 @@ struct ActivitySchedule : Screen, InGame, Running {
   }
   void at(int date, int time) {
     realm->setClock(date * int64_t(10000) + time);
-    for (int i = 0; i < 3; ++i) Loop::step(), usleep(50);
     pass(1050);
   }
   static std::set<std::string> running() {

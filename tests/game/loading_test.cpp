@@ -18,7 +18,7 @@ TEST(LoadingScreen, keepsTheLastPictureUntilItsBackdropIsLoaded) {
   auto framesShown = [&] {
     const int before = shown;
     for (int i = 0; i < 20; ++i) {
-      Screen::pass(50);
+      pass(50);
       screen.engine->update();
       Worker::wait();
     }

@@ -45,7 +45,7 @@ TEST_F(Reconnect, findsTheLineAgainAfterARestartOfTheServer) {
   int line = 0;
   realm->stop();
   for (int i = 0; i < 3; ++i) expectWarning("连接错误");  // the gate, and two attempts on the login server
-  for (int64_t end = Clock::now() + 3500; Clock::now() < end; Clock::advance(10)) Loop::step();
+  pass(3500, 10);
   ASSERT_TRUE(realm->start());
   realm->on(Message::enterLine, [&](Guest& guest, SimpleMsg& m) {
     line = m.readInt();

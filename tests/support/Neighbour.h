@@ -13,7 +13,7 @@ struct Neighbour {
     events.pushMeagss(ZRnet::LINE_LIST,
                       on([this] { net->enterLine(SceneLine::getInstance().getEnterLine()); }));
     net->connect("127.0.0.1", realm.port(Realm::login));
-    EXPECT_TRUE(test.until([this] { return !net->getSelectedRole().empty(); }));
+    EXPECT_TRUE(until([this] { return !net->getSelectedRole().empty(); }));
     ServerConfig::userID = before;
   }
   ~Neighbour() { net->dispose(); }

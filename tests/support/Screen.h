@@ -4,8 +4,6 @@
 #include <cstdlib>
 #include <filesystem>
 
-#include "base/Clock.h"
-#include "base/Loop.h"
 #include "data/Fresh.h"
 #include "data/table/Definitions.h"
 #include "data/text/ErrorUtil.h"
@@ -15,6 +13,7 @@
 #include "net/MobileConfig.h"
 #include "platform/NRTUtils.h"
 #include "support/support.h"
+#include "support/until.h"
 #include "ui/View.h"
 #include "ui/stage/App.h"
 #include "ui/stage/PackMgr.h"
@@ -60,14 +59,6 @@ struct Screen {
     pass(held);
     App::mouse->move(0, to.x, to.y);
     App::mouse->end(0, to.x, to.y);
-  }
-
-  // Time goes by, in frames of 50 ms.
-  static void pass(int milliseconds) {
-    for (; milliseconds > 0; milliseconds -= 50) {
-      Clock::advance(50);
-      Loop::step();
-    }
   }
 
   Ref<BasicEngine3D> engine = make<BasicEngine3D>(make<RecordingGpu>());

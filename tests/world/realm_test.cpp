@@ -514,7 +514,7 @@ TEST_F(RealmScenes, computerPlayersInABattleKeepApartAndChangeTargets) {
   std::map<int64_t, std::set<int64_t>> foes;
   int crowded = 0;
   for (int i = 0; i < seconds; ++i) {
-    for (int tick = 0; tick < 10; ++tick) Loop::step(), Clock::advance(100);
+    pass(1000, 100);
     crowded += close(1);
     for (int64_t one : people) foes[one].insert(crowd.find(one)->foe);
   }

@@ -270,7 +270,6 @@ TEST_F(Actors, linkInATextLeadsThroughScenesToItsNpc) {
     guest.reply(m, left.back(), int16_t(2), int16_t(1));
   });
   pushMeagss(EventControl::reachNpc, on([&](int id) { met.push_back(id); }));
-  auto until = [this](auto done) { return OnRealm::until(done, 5); };
   TaskUtil::follow("10300,800500010,0,0");
   EXPECT_TRUE(until([&] { return walked.size() == 2; }));
   player().goPosauto({102, 103});                          // the server has it somewhere else
