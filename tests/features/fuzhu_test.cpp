@@ -37,7 +37,7 @@ TEST_F(AutoCare, escapeSlipIsUsedOnceUntilHealthIsRestored) {
   set({{autoHp, 0}, {autoback, 1}, {autobackHp, 30}});
   for (int times = 1; times <= 2; ++times) {
     own().maxhp = 1000, own().hp = 200;
-    pass(20000);
+    pass(20'000);
     EXPECT_EQ(used, times);
     own().hp = 1000;
     pass(1000);
