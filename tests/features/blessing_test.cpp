@@ -20,7 +20,7 @@ TEST_F(UsingItems, blessingOilIsUsedOnlyUntilTheChosenLuckIsReached) {
   own({{20001, 210200083, 60}, {10001, 102101001}});
   UseItem::userItem(*ItemDataManager::getVobyseq(20001));
   auto& blessing = window<zhufuyou_shiyongUI>();
-  for (int i = 0; i < 3; ++i) tap(*blessing.less);
+  tap(*blessing.more);
   EXPECT_EQ(blessing.goal->text(), "+2");
   tap(*blessing.lab_zdzf);
   auto luck = [] { return ItemDataManager::getDataByPart(1)->lucky; };
