@@ -90,7 +90,6 @@ TEST_F(FullyGrownCharacter, isOfferedNoFurtherUpgrades) {
   EXPECT_TRUE(sees("10/10"));
   for (const char* control : {"but_5", "jingangshi", "xiaohao"}) EXPECT_FALSE(offers(control)) << control;
   open("juese", 0);
-  tap("套装");
   EXPECT_TRUE(sees("4/4")) << texts(App::dialog);
   for (const Growth::Step& next : {Growth::rebirth(), Growth::merit(), Growth::wings(), Growth::lamp(0),
                                    Growth::lamp(3), Growth::treasure(0), Growth::treasure(4)})

@@ -48,6 +48,7 @@ TEST_F(PlayerCharacter, windowShowsNewAttributesAndGuildNameAtOnce) {
   own({{10001, 102101101, 1}});
   own().lucky = 0;
   open();
+  turn(1);
   auto value = [](const Ref<List>& list, int row) { return list->getItem(row)["value"].s(); };
   juese_youUI& shown = page<juese_youUI>();
   std::string attack = std::to_string(own().attmin) + "–" + std::to_string(own().attmax);
