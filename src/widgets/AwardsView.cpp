@@ -92,7 +92,6 @@ void AwardsView::open() {
 void AwardsView::refresh() {
   describe();
   buy->setVisible(isForSale());
-  but_cz->setVisible(kind_.price);
 
   const int other = 1 - part();
   parts->setVisible(Awards::parts(activity()) > 1);
