@@ -61,8 +61,7 @@ class RedbagRainView : public BaseControl {
                  if (activity != redId) return;
                  from = taken.empty() ? "" : taken.front().text();
                  if (!taken.empty()) taken.pop_front();
-                 UIopenManager::Open(
-                     {.type = "redbag", .action = MenuParams::OPEN, .tag = 1, .isCloseOther = false});
+                 UIopenManager::Open({.type = "redbag", .action = MenuParams::OPEN, .tag = 1});
                }));
   }
   ~RedbagRainView() override { hide(); }
