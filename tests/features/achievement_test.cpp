@@ -3,11 +3,8 @@
 #include <regex>
 
 #include "data/table/Tables.h"
-#include "item/Goals.h"
 #include "item/Owner.h"
-#include "layout/chengjiuUI.h"
 #include "layout/chengjiu_item1UI.h"
-#include "layout/chengjiuxunzhangUI.h"
 #include "net/Message.h"
 #include "quest/Achievements.h"
 #include "quest/Ways.h"
@@ -94,31 +91,6 @@ TEST_F(AchievementsAndMedals, medalsAreUpgradedForPointsUpToTheLastOne) {
   settle();
   EXPECT_EQ(worn(), last);
   EXPECT_EQ(role()["achieved"]["points"].i(), all - paid);
-}
-
-// The medal after the new one waits for achievements, and a tap on the button leads to them.
-TEST_F(AchievementsAndMedals, quickSecondTapAfterANewMedalDoesNotLeadAwayFromIt) {
-  constexpr int first = 103001401, part = 12;
-  const Value taken = Value::object({{"10001.0", true}, {"10002.0", true}});
-  role().set("achieved", Value::object({{"points", 9999}, {"deeds", Value::object()}, {"taken", taken}}));
-  role().set("goals", Value::object({{std::to_string(Goals::medal), true}}));
-  own({{10000 + part, first}});
-  UIopenManager::Open({.type = "chengjiu", .index = 1});
-  const auto& tabs = *dynamic_cast<chengjiuUI&>(*UIopenManager::getDiaog("chengjiu")).tabs;
-  auto& rise =
-      *dynamic_cast<chengjiuxunzhangUI&>(*View::shown(chengjiuxunzhangUI::path, *App::dialog)).but_shengji;
-  ASSERT_TRUE(until([&] { return rise.visible() && Achievements::medalWaits(); }));
-  tap(rise);
-  ASSERT_TRUE(until([] {
-    return ItemDataManager::getDataByPart(part)->cid == std::to_string(first + 1) &&
-           !asks(Message::claimMedal);
-  }));
-  pass(50);
-  for (bool read : {false, true}) {
-    tap(rise);
-    EXPECT_EQ(tabs.selectedIndex(), read ? 0 : 1);
-    until([&] { return !rise.disabled(); });
-  }
 }
 
 // Two rewards wait, the second one above a row that leads to another window.
