@@ -147,7 +147,8 @@ TEST_F(Shopping, offersTheItemsMissingForAnAction) {
   potions->show(210200012, 3);
   EXPECT_EQ(have->text(), "0/3");
   EXPECT_FALSE(potions->enough());
-  EXPECT_EQ(box().count->text(), "3");
+  EXPECT_EQ(box().count->text(), "1");
+  for (int i = 0; i < 2; ++i) tap(*box().more);
   tap(*box().ok);
   tap(*question().but_1);
   EXPECT_TRUE(until([&] { return have->text() == "3/3"; }));
