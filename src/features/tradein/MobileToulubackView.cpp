@@ -215,7 +215,6 @@ class MobileToulubackView : public zhenbao_xin_touluUI {
 
   static void exchange(const Value& row) {
     constexpr int question = 19001693;
-    if (counter.points < row["points"].i()) return ErrAlert::AlertCode(Refusal::noOldPoints);
     if (ItemDataManager::lacksRoom(row["cid"])) return;
     MessageAlert::Instance().alertText(
         ErrorUtil::get(question, row["points"].i(), row["title"].s()),
