@@ -32,8 +32,7 @@ Recipe::Recipe(int item, const Value& row, std::vector<int> request)
 }
 
 bool Recipe::ready() const {
-  return left && left != untold && !things.empty() &&
-         std::ranges::all_of(things, [](auto& it) { return it.have() >= it.count; });
+  return !things.empty() && std::ranges::all_of(things, [](auto& it) { return it.have() >= it.count; });
 }
 
 bool Recipe::isKnown() const {
