@@ -38,12 +38,11 @@ bool seesFoe() {
   });
 }
 
-// The kind of monster to hunt now; 0: any. While a chief is away all others in the scene are hunted. The
-// character is at the chief's place again before the chief is: others wait there, too.
+// The kind of monster to hunt now; 0: any. While a chief is away all others in the scene are hunted, and then
+// the chief again.
 int preyNow() {
-  constexpr int wayBack = 10'000;  // milliseconds
   const int prey = HookDataControl::prey();
-  return Elites::isAway(prey, wayBack) ? 0 : prey;
+  return Elites::isAway(prey) ? 0 : prey;
 }
 
 const EventNames names = EventNames()
