@@ -132,10 +132,10 @@ TEST_F(ForgeWindow, pieceWithAllItsStarsAsksForNoMoreStones) {
 }
 
 TEST_F(ForgeWindow, pageRefusesAPieceThatItCannotWorkOn) {
-  constexpr int dagger = 102101002, ring = 102401001;
+  constexpr int dagger = 102101002;
   add(R"({"item": {"102101002": {"name": "短剑", "jid": "sword", "part": 1, "job": 1, "zhul_num": 10}}})");
   own().lvl = 80;  // all pages are open
-  enter({{10001, sword}, {20001, dagger}, {20002, ring}});
+  enter({{10001, sword}, {20001, dagger}});
   const struct {
     int tab;
     bool inBag;
@@ -150,8 +150,6 @@ TEST_F(ForgeWindow, pageRefusesAPieceThatItCannotWorkOn) {
     EXPECT_EQ(ErrAlert::lastStr, it.why);
     EXPECT_FALSE(window->pack_panel->items->getCell(0)->selected()) << it.why;
   }
-  pick(0, true);
-  EXPECT_TRUE(window->pack_panel->items->getItem(1).none());  // the ring fits no page
 }
 
 // The other piece is tapped before the result has come, or while it is held back.
