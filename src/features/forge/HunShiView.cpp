@@ -79,7 +79,6 @@ class HunShiView : public zb_hunshiUI, public ForgePage {
   bool picks() const override { return false; }
   void setEqvo(EquipVO&) override {}
   void setData() override {
-    detail_ = 0;
     if (parts->selectedIndex() < 0) parts->setSelectedIndex(0);
     follow();
   }
