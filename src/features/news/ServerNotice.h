@@ -4,8 +4,6 @@
 
 namespace EventControl {
 inline constexpr Event<std::string> sendsevergonggao{"sendsevergonggao"};  // markup for the bar at the top
-inline constexpr Event<std::string> centreLine{
-    "centreLine"};  // markup that stands in the middle for a moment
 }  // namespace EventControl
 
 // What the server tells everybody: who beat whom, what begins where. The table "language_client" has the
