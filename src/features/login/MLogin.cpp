@@ -90,7 +90,6 @@ MLogin::MLogin(const Value& servers) : isPhone_(throughChannel()) {
     preSelect_ = server["isp"].i();
     setlogindata(server);
   });
-  btnGonggao->clickHandler = on<&GonggaoView::openAgain>(gonggao_.get());
   btn_quickLogin->clickHandler = on<&MLogin::quickLogin>(this);
   btn_zx->clickHandler = on<&MLogin::switchAccount>(this);
   init();
