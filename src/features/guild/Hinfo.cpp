@@ -182,7 +182,6 @@ class Hinfo : public hanghui_xinxiUI {
     };
     confirm(*but_tuichu, leaving, s_exitfamily);
     confirm(*but_jiesan, disbanding, s_delfamily);
-    but_2->clickHandler = on([] { donate(); });
     xuanze->captionedBy(*shiyong);
     xuanze->clickHandler = on(this, [this] { SendEvent(s_zidongfamily, xuanze->selected()); });
     but_bianji->clickHandler = on(this, [this] { save(true); });
