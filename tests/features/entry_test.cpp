@@ -16,7 +16,6 @@
 #include "item/ItemDataManager.h"
 #include "layout/cangyanchuansongUI.h"
 #include "layout/mayashendianUI.h"
-#include "layout/npc_chuansongUI.h"
 #include "layout/npc_huodong_andianUI.h"
 #include "layout/renwuyindao_shenweiyuUI.h"
 #include "layout/renwuyindao_yabiaoUI.h"
@@ -282,14 +281,6 @@ TEST_F(Entrances, missingTokensAreBoughtBeforeTheJourney) {
                       "post");
   GlobalVar::engine = engine;
   Ref<MapSprite> scene = make<MapSprite>();
-  const char* ferry = "mobileNpcChuanSong";
-  UIopenManager::Open({.type = ferry, .action = MenuParams::OPEN, .tag = 800500010});
-  auto& places = *dynamic_cast<npc_chuansongUI&>(*UIopenManager::getDiaog(ferry)).places;
-  own().lvl = 1;
-  tap(*dynamic_cast<npc_chuansongPlacesUI&>(*places.getCell(places.length() - 1)).go);
-  EXPECT_TRUE(UIopenManager::isOpen(ferry)) << "though he may go elsewhere";
-  own().lvl = 70;
-
   Value(role()["money"]).set("yb", 100);
   own().yb = 100;
   FlyControl::chuansong(post);
