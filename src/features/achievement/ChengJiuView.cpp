@@ -182,6 +182,7 @@ const Feature feature =
                  .skin = "png.states.round-medal",
                  .label = "achievement.title",
                  .window = Chengjiu::window,
+                 .tab = MenuButton::lit,
                  .order = 6});
 
 }  // namespace

@@ -20,6 +20,7 @@ const Feature feature = Feature().window<JueseView>("juese").button({.name = "bu
                                                                      .skin = "png.states.round-user",
                                                                      .label = "character.title",
                                                                      .window = "juese",
+                                                                     .tab = MenuButton::lit,
                                                                      .order = 1});
 
 }  // namespace

@@ -154,6 +154,7 @@ const Feature feature = Feature()
                                      .skin = "png.states.round-hammer",
                                      .label = "forge.title",
                                      .window = "zb_zhuzao",
+                                     .tab = MenuButton::lit,
                                      .order = 3});
 
 }  // namespace

@@ -275,6 +275,7 @@ const Feature feature = Feature()
                                      .skin = "png.states.round-lamp",
                                      .label = "furnace.title",
                                      .window = window,
+                                     .tab = MenuButton::lit,
                                      .order = 4});
 
 }  // namespace
