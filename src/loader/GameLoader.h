@@ -29,8 +29,6 @@ class GameLoader : public Counted {
   void run();
   void failed(const std::string& text, Handler<> again);
   void show(const std::string& label, int percent);
-  void goesOn();
-  void stillQuiet();
   void progress(int64_t received, int64_t expected);
 
   BasicEngine3D& engine_;

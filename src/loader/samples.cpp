@@ -18,7 +18,6 @@ const Gallery::Window notice("start-notice",
 const Gallery::Window loading("start-loading", [] {
   auto screen = make<Mloading>();
   screen->setLables("正在加载主程序");
-  screen->setMtishi("网络有点慢，再等几秒");
   screen->setpercent(40);
   App::addChild(screen);
 });
