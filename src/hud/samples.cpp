@@ -1,6 +1,5 @@
 // What the gallery shows of the frame of play.
 #include "base/Clock.h"
-#include "data/table/SceneConst.h"
 #include "game/Feature.h"
 #include "game/SystemMagess.h"
 #include "game/UserData.h"
@@ -73,9 +72,4 @@ static const Gallery::Window other("frame-of-play-other", [] {
   player->maxhp = 11'700;
   player->mp = player->maxmp = 500;
   showFrame([&] { SendEvent(EventControl::Click_other, player); });
-});
-
-static const Gallery::Window country("worldmap-country", [] {
-  own().sceneId = SceneConst::valley;
-  UIopenManager::Open({.type = "worldmap", .index = 1, .action = MenuParams::OPEN});
 });
