@@ -589,8 +589,6 @@ TEST_F(Nearby, listClosesWhenTheLastOneLeaves) {
   Animal& walks = comes(7, "云浅雪");
   tap("btn_xun");
   ASSERT_TRUE(sees("list_shenqing"));
-  SendEvent(EventControl::thingCame, walks.data);  // another actor comes meanwhile
-  frames(2);
   walks.setPathPosition({80, 42});
   EXPECT_TRUE(until([&] { return !seen("list_shenqing"); }));
 }
