@@ -422,10 +422,6 @@ TEST_F(Bag, onlyActiveSkillsOfTheOwnClassGetASlot) {
   EXPECT_EQ(Skills::AddSkillHotkey(411000001), 2);
   tell(refused);
   EXPECT_EQ(Skills::AddSkillHotkey(411000001), 2);  // the slot is still free
-  std::string slots;
-  for (int item : {210200003, 210200003, 210200011, 210301003})
-    slots += std::to_string(Skills::AddItemHotkey(item)) + " ";
-  EXPECT_EQ(slots, "9 -1 10 -1 ");
 }
 
 TEST_F(Bag, savedSlotsStayAsTheyAre) {
