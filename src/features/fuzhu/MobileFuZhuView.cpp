@@ -224,11 +224,7 @@ class MobileFuZhuView : public fuzhuUI {
                                                       {btn_tejie, XiaoGuoIndex + 8},
                                                       {check_pb12, music},
                                                       {check_pb13, FuzhuDatacontrol::soundOpen},
-                                                      {check_zhendong, PingMuZhenDong},
-                                                      {check_sj, RecordWorld},
-                                                      {check_hh, RecordFAMILY},
-                                                      {check_zd, RecordTeam},
-                                                      {check_fj, RecordNearby}};
+                                                      {check_zhendong, PingMuZhenDong}};
 };
 
 const Feature feature =
