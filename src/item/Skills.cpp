@@ -9,7 +9,6 @@
 #include "game/Request.h"
 #include "game/UserData.h"
 #include "item/ZhenBao.h"
-#include "net/ConnectionManager.h"
 #include "net/Message.h"
 
 using namespace EventControl;

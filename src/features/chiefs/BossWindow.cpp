@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <utility>
 
 #include "data/table/AnCategory.h"
 #include "data/table/Level.h"

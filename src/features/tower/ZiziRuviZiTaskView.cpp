@@ -1,4 +1,3 @@
-#include "data/table/AnKind.h"
 #include "data/table/SceneConst.h"
 #include "data/text/ErrorUtil.h"
 #include "features/tower/Climb.h"

@@ -1,6 +1,5 @@
 #include <algorithm>
 
-#include "base/Clock.h"
 #include "channel/ExternalAPI.h"
 #include "data/table/Definitions.h"
 #include "data/table/MapConst.h"
