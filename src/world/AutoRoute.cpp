@@ -189,8 +189,7 @@ void AutoRoute::end() {
 }
 
 bool AutoRoute::waits() const {
-  return player_.isAttack() || FightControl::current->state() != FightControl::idle ||
-         Looting::picksUp();
+  return player_.isAttack() || FightControl::current->state() != FightControl::idle || Looting::picksUp();
 }
 
 bool AutoRoute::warnOnce() {

@@ -1,6 +1,6 @@
+#include "features/peaks/Peaks.h"
 #include "Person.h"
 #include "data/table/SceneConst.h"
-#include "features/peaks/Peaks.h"
 #include "game/UserData.h"
 #include "layout/rongyaoguozhanUI.h"
 #include "net/Message.h"
