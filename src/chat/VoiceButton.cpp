@@ -1,5 +1,7 @@
 #include "chat/VoiceButton.h"
 
+#include "game/ErrAlert.h"
+
 VoiceButton::VoiceButton(UIBase3D& button, Target target) : button_(&button), target_(std::move(target)) {
   button.setVisible(ClipStore::isConfigured());
   button.events().pushMeagss(GLTouchEvent::TOUCH_BEGIN, on<&VoiceButton::down>(this));
@@ -9,6 +11,7 @@ VoiceButton::VoiceButton(UIBase3D& button, Target target) : button_(&button), ta
 }
 
 void VoiceButton::down(const PointerEvent& event) {
+  if (Voice::getInstance().state() == Voice::uploading) return ErrAlert::AlertCode("chat.sends");
   if (touch_ || Voice::getInstance().state() != Voice::idle) return;
   auto to = target_();
   if (to && Voice::getInstance().press(*to)) touch_ = event.touch;
@@ -27,5 +30,5 @@ void VoiceButton::out(const PointerEvent& event) {
 }
 
 void VoiceButton::changed(int state) {
-  if (button_) button_->setDisabled(state == Voice::uploading);
+  if (button_) button_->setGray(state == Voice::uploading);
 }
