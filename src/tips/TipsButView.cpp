@@ -96,7 +96,8 @@ void move(const TipsButView::Store& store, const ItemAt& item, PropsVO& record, 
   };
   if (most == 1) return go(1);
   Quantity::ask({.deed = TipsButView::name(put ? TipsButView::CUNRU : TipsButView::QUCHU),
-                 .item = Ref<PropsVO>(&record),
+                 .item = most < record.counts ? DragVO::made<PropsVO>(record.id, record.cid, most)
+                                              : Ref<PropsVO>(&record),
                  .title = record.name,
                  .most = most,
                  .count = proposed,
