@@ -49,12 +49,12 @@ template <int code>
 void appoint(const OtherPlayer& who) {
   SendEvent(s_fuhuizhang, who.id, code);
 }
-void handOver(const OtherPlayer& who) {
-  constexpr int sure = 1016224;
-  MessageAlert::Instance().alertText(ErrorUtil::get(sure, escapeMarkup(who.name)),
-                                     {.ok = on([id = who.id] { SendEvent(s_zhuangrang, id); })});
+void sure(const char* question, const OtherPlayer& who, const Event<Int64>& deed) {
+  MessageAlert::Instance().alertText(ErrorUtil::get(question, escapeMarkup(who.name)),
+                                     {.ok = on([&deed, id = who.id] { SendEvent(deed, id); })});
 }
-void expel(const OtherPlayer& who) { SendEvent(s_out_user, who.id); }
+void handOver(const OtherPlayer& who) { sure("1016224", who, s_zhuangrang); }
+void expel(const OtherPlayer& who) { sure("guild.expelled", who, s_out_user); }
 
 enum Appointment { asMember, asDeputy, asElder };
 const OtherAction deeds[] = {{"guild.asDeputy", led<elder, member>, appoint<asDeputy>, 3},
