@@ -11,6 +11,7 @@
 #include "game/Feature.h"
 #include "game/MessageAlert.h"
 #include "game/ScenceLoading.h"
+#include "game/SystemMagess.h"
 #include "layout/askedUI.h"
 #include "people/Friends.h"
 #include "ui/gallery/Gallery.h"
@@ -185,7 +186,11 @@ void Asked::ask(Question question) {
     return !question.from.isZero() && one.question.from == question.from &&
            one.question.text == question.text;
   });
-  if (same == waiting.end()) same = waiting.insert(same, Waiting());
+  if (same == waiting.end()) {
+    same = waiting.insert(same, Waiting());
+    // The time of an invitation runs on while a window covers its icon.
+    if (question.no && reads()) SystemMagess::push(question.text.substr(0, question.text.find("<br>")));
+  }
   *same = {std::move(question)};
   App::timer.doLoop(look, on<&Asker::next>(&Asker::only()));
   Asker::only().next();
