@@ -9,6 +9,7 @@
 #include "game/ZeroClear.h"
 #include "layout/npc_renwuUI.h"
 #include "quest/TaskDataManager.h"
+#include "ui/Place.h"
 #include "ui/stage/App.h"
 #include "widgets/Basebox.h"
 #include "widgets/NewbieControl.h"
@@ -64,6 +65,9 @@ class NpcView : public npc_renwuUI {
  private:
   void appeared() override { fingers_.clear(); }
   void vanished() override {
+    // A tap that opens another window closes this one before TOUCH_TAB comes.
+    const bool beside = App::mouse->isTapping() && !Place::within(App::mouse->currentTarget(), this);
+    if (beside && !fingers_.empty() && state_ == TaskConfig::DELIVER) handIn();
     tid_ = 0;
     App::timer.clearTimer(on<&NpcView::handIn>(this));
   }
