@@ -50,6 +50,8 @@ class TejieView : public tejie_xinUI {
   TejieView() : tejie_xinUI(Nested().with<slotUI, MovingSlot>()) {
     list_tj->selectHandler = on<&TejieView::choose>(this);
     btn_jh->clickHandler = on<&TejieView::put>(this);
+    for (const auto& thing : {item1, item2})
+      thing->tipHandler = on<&Basebox::tell>(static_cast<Basebox*>(thing.get()));
     for (auto [list, from] : {std::pair(list_mb1.get(), size_t(0)), {list_mb2.get(), half}}) {
       onTap(*list, on(this, [this, from](int index) {
         piece_ = from + size_t(index);
