@@ -20,7 +20,6 @@
 #include "world/actor/ThingSprite.h"
 #include "world/actor/ThingUtil.h"
 #include "world/fight/FightConfig.h"
-#include "world/fight/FightControl.h"
 #include "world/map/MapUtil.h"
 #include "world/map/SceneState.h"
 
