@@ -146,7 +146,8 @@ int64_t& arrived = GlobalVar::fresh<int64_t>(-looksAround);
 
 void openNext() {
   while (!openers.empty()) {
-    if (!rests() || Clock::now() - arrived < looksAround) return;
+    // The box may hold up nobody, see `uncalled`, but another text would replace the one in it.
+    if (!rests() || MessageAlert::Instance().isPopup() || Clock::now() - arrived < looksAround) return;
     Handler<> open = std::move(openers.front());
     openers.pop_front();
     open();
