@@ -18,6 +18,7 @@ namespace {
 struct News : testing::Test, Screen {
   News() {
     own().faction = own().gender = 1;
+    UserData::getInstance().userId = {};  // the last test may have had that of a speaker
     frame = Feature::showFrame();
     for (const Ref<UI3D>& part : frame)
       if (auto* its = dynamic_cast<labaUI*>(part->rootui.get())) strip = its;
