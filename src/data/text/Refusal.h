@@ -65,6 +65,7 @@ enum Code {
   heroFell = -1509,
   heroAway = 1900160,
   noBounties = 30123,
+  noOtherBounties = 30125,
   noMoreWork = -2722,
   cartFirst = -1412,  // another cart is on its way, or not handed in
 
