@@ -158,12 +158,14 @@ SimpleCmd& Crowd::writeMember(SimpleCmd& to, int64_t id) {
 
 // Players
 
+void Crowd::fill() {
+  strollers.come();
+  wilds.fill();
+  for (auto& told : settled) told();
+}
+
 void Crowd::enter(Guest& guest) {
-  if (all.empty()) {
-    strollers.come();
-    wilds.fill();
-    for (auto& told : settled) told();
-  }
+  if (all.empty()) fill();
   leave(guest);
   Value role = Character(realm, guest).data;
   int64_t room = role["room"].l();
