@@ -7,6 +7,7 @@
 #include "game/ZeroClear.h"
 #include "layout/xiaoxi_fengmoUI.h"
 #include "net/Message.h"
+#include "people/Asked.h"
 #include "quest/TaskDataManager.h"
 #include "quest/Tower.h"
 #include "realm/Crowd.h"
@@ -603,4 +604,14 @@ TEST_F(Nearby, namesStayUnderTheFingerWhileOthersComeAndGo) {
   ASSERT_TRUE(sees("过客"));
   frames(2);
   EXPECT_EQ(place().y, before.y) << "three have come";
+}
+
+TEST_F(Nearby, questionsLeaveTheTimeToChooseAName) {
+  comes(7, "云浅雪");
+  frames(300);  // after the arrival
+  tap("btn_xun");
+  Asked::ask({.text = "去领赏？"});
+  frames(150);
+  EXPECT_FALSE(App::dialog->upper()) << "it would cover the names";
+  EXPECT_TRUE(sees("去领赏？")) << "players leave the list open";
 }
