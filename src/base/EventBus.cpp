@@ -10,8 +10,11 @@
 
 void EventVo::addfun(Ref<EventListener> listener) {
   if (!depth_) std::erase_if(fun_, [](auto& l) { return !l->alive(); });
-  bool known = std::ranges::any_of(fun_, [&](auto& l) { return l->alive() && l->id() == listener->id(); });
-  if (!known) fun_.push_back(std::move(listener));
+  auto known = std::ranges::find(fun_, listener->id(), &EventListener::id);
+  if (known == fun_.end())
+    fun_.push_back(std::move(listener));
+  else if (!(*known)->alive())  // removed by the event under way, which would reach it again at the end
+    *known = std::move(listener);
 }
 
 void EventVo::app(const EventArguments& arguments) {
