@@ -15,13 +15,13 @@ static const Type& type =
 void GameTimer::start() {
   if (delay <= 0) return;
   reset();
-  running_ = true;
+  running_ = this;
   Loop::add(Loop::Phase::input, on<&GameTimer::frame>(this));
 }
 
 void GameTimer::stop() {
   if (running_) Loop::remove(on<&GameTimer::frame>(this));
-  running_ = false;
+  running_ = nullptr;
 }
 
 void GameTimer::reset() { startTime_ = Clock::now(); }

@@ -20,5 +20,5 @@ class GameTimer : public Counted {
  private:
   void frame();
   int64_t startTime_ = 0;
-  bool running_ = false;
+  Ref<GameTimer> running_;  // itself from start() to stop(), so that it ticks though nothing else holds it
 };
