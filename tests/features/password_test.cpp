@@ -145,6 +145,7 @@ TEST_F(Password, stateIsRequestedAgainWhenTheAnswerIsLost) {
   EXPECT_TRUE(until([&] { return asked; }));
   ConnectionManager::gate().events.SendEvent(ConnectEvent::CONNECTION_ERROR, 0);
   EXPECT_FALSE(PassWordState::isClearPassWord());
+  net->resume();
   SendEvent(EventControl::back);
   EXPECT_TRUE(until([] { return PassWordState::isClearPassWord(); }));
 }

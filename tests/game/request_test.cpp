@@ -120,8 +120,15 @@ TEST_F(ServerRequests, refusedDuringAReconnectionShowNoReason) {
   net->gate().events.SendEvent(ConnectEvent::CONNECTION_ERROR, 0);
   shop->buy(2);
   net->resume();
-  EXPECT_TRUE(until([&] { return shop->told == "2!-1407 "; }));
+  EXPECT_TRUE(until([&] { return shop->told == "2!0 "; }));
   EXPECT_EQ(ErrAlert::lastStr, "");
+
+  int asked = 0, answered = 0;
+  realm->on(109902, [&](Guest& guest, SimpleMsg& m) { guest.answer(m, asked++ ? 0 : Refusal::notDone); });
+  net->gate().events.SendEvent(ConnectEvent::CONNECTION_ERROR, 0);
+  ask(109902).retries().then(on([&] { ++answered; }));
+  net->resume();
+  EXPECT_TRUE(until([&] { return answered; })) << "it is sent again";
 
   auto button = make<UIButton>("png.states.button");
   App::addChild(button);
