@@ -238,12 +238,12 @@ class PaimaiChushouView : public paimaihang_chushouUI {
     while (rows.size() < seen || rows.size() % size_t(bag->repeatX())) rows.push(Value());
     bag->setArray(rows);
     if (!chosen_.cid.empty() && !chosen_.item()) return reset();
+    img_wp->setDataSource(Ref<PropsVO>(chosen_.item()));
     setNumber(number());
   }
 
   void reset() {
     chosen_ = {};
-    img_wp->setDataSource({});
     lab_wpname->setText(ErrorUtil::get("auction.choose"));
     lab_shangxian->setText("");
     text_number->setText("");
@@ -254,7 +254,6 @@ class PaimaiChushouView : public paimaihang_chushouUI {
   void choose(PropsVO& item) {
     views->setSelectedIndex(0);
     chosen_ = item;
-    img_wp->setDataSource(Ref<PropsVO>(&item));
     lab_wpname->setText(item.name);
     lab_shangxian->setText(ErrorUtil::get("auction.most", item.price));
     text_number->setText(std::to_string(item.counts));
