@@ -53,22 +53,22 @@ class ActTips : public UI3D {
       if (now_.none() && Schedule::calls(activity) && DateUtil::stateOf(activity) == DateUtil::runs &&
           isElsewhere(activity))
         now_ = activity;
-    std::string icon = now_["icon"].s();
-    view_->setVisible(!now_.none() && icon != tapped_);
+    const std::string name = now_["name"].s();
+    view_->setVisible(!now_.none() && name != tapped_);
     if (now_.none()) return;
-    view_->btn_act->setSkin("png.states.round-act-" + icon);
-    view_->lab_name->setText(now_["name"].s());
+    view_->btn_act->setSkin("png.states.round-act-" + now_["icon"].s());
+    view_->lab_name->setText(name);
   }
 
   void tapped() {
-    tapped_ = now_["icon"].s();
+    tapped_ = now_["name"].s();
     view_->setVisible(false);
     UIopenManager::Open({Schedule::window});
   }
 
   const Ref<ActTipsUI> view_ = make<ActTipsUI>();
   Value now_;
-  std::string tapped_;  // the picture that was tapped last
+  std::string tapped_;  // the activity that was tapped last
 };
 
 const Feature feature = Feature().hud<ActTips>();
