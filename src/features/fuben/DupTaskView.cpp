@@ -151,7 +151,8 @@ class Unpaid : public BaseControl {
   void take() {
     if (!SceneKind::isBaseScene(own().sceneId)) return;
     for (int dungeon : FubenDataControl::daily())
-      if (FubenDataControl::info(dungeon).buynum && asked_.insert(dungeon).second)
+      if (FubenDataControl::info(dungeon).buynum && !asks(Message::claimDungeon, dungeon) &&
+          asked_.insert(dungeon).second)
         SendEvent(s_getfubenawad, dungeon, int(plain));
   }
 
