@@ -26,7 +26,9 @@ void Offer::offer() {
 
 void Offer::offerAnew() {
   left_ = patience_;
-  isPopup() ? appeared() : offer();
+  if (!isPopup()) return offer();
+  place();
+  appeared();
 }
 
 void Offer::withdraw() {

@@ -42,7 +42,6 @@ class Eqtishi : public Offer {
 
   Eqtishi() : Offer(3000) {
     addChild(view_);
-    setSize(view_->width(), view_->height());
     for (UIBase3D* touched :
          {static_cast<UIBase3D*>(this), static_cast<UIBase3D*>(view_->but_zhuangbei.get())})
       touched->clickHandler = on<&Eqtishi::putOnEquip>(this);
@@ -55,6 +54,7 @@ class Eqtishi : public Offer {
     view_->lab_name->setText(equipment.name);
     view_->lab_name->setColor(ColorUtil::quality(equipment.color));
     view_->item->setArray(TooTipsUtil::getNeedProArr(equipment.property, own().faction));
+    setSize(view_->width(), view_->height());
     setDisabled(false);
     offerAnew();
   }
