@@ -21,10 +21,10 @@ MSkillItem3D::MSkillItem3D(double size) : shade_(make<CoolShade>(size)) {
   armed_->setSize(size * (1 + 2 * rim), size * (1 + 2 * rim));
   armed_->setVisible(false);
   count_->setSize(20);
-  count_->setGlow(0.8);
+  count_->setGlow(1);
   count_->setAlign("right");
-  count_->setWidth(size);
-  count_->setY(size - 26);
+  count_->setWidth(size * (1 - rim));  // on the disc: the ground may be as pale as the figure
+  count_->setY(size - 28);
   for (UIBase3D* part : std::initializer_list<UIBase3D*>{icon_, shade_, count_, armed_}) {
     part->mouseEnabled = false;
     addChild(part);
