@@ -18,6 +18,7 @@
 #include "game/UserData.h"
 #include "net/Message.h"
 #include "net/SceneLine.h"
+#include "people/Asked.h"
 #include "platform/Crypto.h"
 #include "platform/Worker.h"
 #include "quest/TaskDataManager.h"
@@ -341,6 +342,7 @@ TEST_F(Play, gatheringShowsItsProgressAndRemovesThePlant) {
   TaskUtil::follow("10200,509010001,0,0");  // a red mushroom
   EXPECT_TRUE(until([&] { return GlobalVar::caiji; })) << texts();
   EXPECT_TRUE(seen("bar_jindu"));
+  EXPECT_TRUE(Asked::isBusy()) << "nothing opens by itself above it";
   EXPECT_FALSE(UIopenManager::isOpen("vipwakuang")) << "this is for the mine";
   const Int64 gone{1}, mushroom = ThingUtil::getProBase("")->data->id;
   for (Int64 plant : {gone, mushroom}) SendEvent(EventControl::reachThing, int(AnKind::PRODUCE), plant);

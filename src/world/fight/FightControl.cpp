@@ -77,11 +77,11 @@ FightControl::FightControl(Player& player, PlayerControl& server) : player_(play
   pushMeagss(EventControl::minmapChangeid, on(this, [this](int scene, int from) {
                if (scene != from) setPointSkill(0);
              }));
-  // Questions and windows that nobody has asked for also wait while the character leads its cart or the
-  // scene's server is not connected, and all the time in scenes with a tracker of their own, such as
+  // Questions and windows that nobody has asked for also wait while the character gathers or leads its cart
+  // or the scene's server is not connected, and all the time in scenes with a tracker of their own, such as
   // dungeons.
   Asked::isBusy = [] {
-    return fights() || Escort::runs() || SceneState::step() == SceneState::connecting ||
+    return fights() || GlobalVar::caiji || Escort::runs() || SceneState::step() == SceneState::connecting ||
            Feature::trackerOf(own().sceneId);
   };
 }
