@@ -135,17 +135,6 @@ void Thing2d::setSign(const std::string& name, const Ref<UIBase3D>& sign, Point 
   if (name == speech && !thing_.kind().own) keepClear(words, 1);
 }
 
-bool Thing2d::tapSign(Point at) const {
-  for (const auto& [name, entry] : signs_) {
-    const auto& [sign, place] = entry;
-    Rect area{sign->x(), sign->y(), sign->width(), sign->height()};
-    if (!sign->visible() || !sign->clickHandler || !area.contains(at)) continue;
-    sign->clickHandler(PointerEvent());
-    return true;
-  }
-  return false;
-}
-
 bool Thing2d::named() const { return !nameless(*thing_.data); }
 
 void Thing2d::ShowName(bool show) {
