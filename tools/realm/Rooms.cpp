@@ -189,7 +189,7 @@ void Rooms::bring(int64_t id, const Room& room, const Value& pack) {
       one.role.set("life", pack["life"]);
     }
     for (const Value& corner : pack["way"]) one.way.push_back({corner[0].d(), corner[1].d()});
-    if (int percent = pack["health"].i()) one.role.set("hp", one.health() / 100 * percent);
+    if (int percent = pack["health"].i()) one.role.set("life", one.health() / 100 * percent);
   }
 }
 
