@@ -143,9 +143,12 @@ struct Chest {
     tellAll(battle, NoticeConst::chestIsBack);
   }
   static void told(Battle& battle, Guest& guest) {
-    if (const Battle::Fighter* one = holder(battle))
-      battle.realm.notice(Character(battle.realm, guest).data["id"].l(), NoticeConst::chestCarried,
-                          one->name);
+    constexpr int moment = 2000;  // after a new sign-in the chat, which brings notices, connects later
+    Loop::timer.doOnce(moment, on(&battle, [&battle, id = Character(battle.realm, guest).data["id"].l()] {
+                         const Battle::Fighter* one = holder(battle);
+                         if (one && battle.phase == Battle::fighting)
+                           battle.realm.notice(id, NoticeConst::chestCarried, one->name);
+                       }));
   }
   static void fell(Battle& battle, const Value& dead, const Value& by) {
     bool broken = !battle.find(dead["id"].l());
