@@ -1246,7 +1246,8 @@ TEST_F(Fights, autoFightStrikesBackAfterTheHuntWhileThePlayerReads) {
   EXPECT_TRUE(until([] { return !HookDataControl::hooking(); }, 5));
 }
 
-// Each blow of a player counts anew after a quiet moment; those of beasts are no surprise.
+// Each blow of a player counts anew after a quiet moment. Those of beasts are no surprise, and change nothing
+// about that.
 TEST_F(Fights, playerWhoReadsIsToldWhichOtherPlayerStrikes) {
   constexpr int calms = 3100;  // milliseconds
   auto things = make<ThinginfoControl>();
@@ -1254,8 +1255,8 @@ TEST_F(Fights, playerWhoReadsIsToldWhichOtherPlayerStrikes) {
   other->setNickname("顾长风");
   view->thingSprite->add(other);
   view->thingSprite->add(foxAt(102));
-  auto struck = [&](Int64 by) {
-    frames(1, calms);
+  auto struck = [&](Int64 by, int after = calms) {
+    frames(1, after);
     ErrAlert::lastStr.clear();
     hears(SimpleCmd(Message::actorChanged, own.data->id, Change::health, 1, 0, 90, Wound::quietly, by));
     return ErrAlert::lastStr;
@@ -1264,7 +1265,9 @@ TEST_F(Fights, playerWhoReadsIsToldWhichOtherPlayerStrikes) {
   auto bag = make<Dialog>();
   bag->show();
   EXPECT_EQ(struck({9}), "");
-  EXPECT_EQ(struck(other->id), ErrorUtil::get("fight.struck", "顾长风"));
+  EXPECT_EQ(struck(other->id, 100), ErrorUtil::get("fight.struck", "顾长风"));
+  own.data->sceneId = 30000;
+  EXPECT_EQ(struck(other->id), "") << "battles hide the names";
 }
 
 // Else one would begin anew with a plant each time that something falls beside it.
