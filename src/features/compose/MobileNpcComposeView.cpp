@@ -100,17 +100,17 @@ class RecipeRow : public npc_hd_hechenglistUI {
                produce(recipe);
            })});
     Handler<> make = on<&RecipeRow::make>(this, recipe);
+    if (isLearnt(recipe->item))
+      return MessageAlert::Instance().alertText(ErrorUtil::get("compose.learnt"), {.ok = make});
     static bool silent = false;  // until the program ends
-    const bool learnt = isLearnt(recipe->item);
-    if (silent || (!learnt && !isWorn(recipe->item))) return make();
+    if (silent || !isWorn(recipe->item)) return make();
     MessageAlert& question = MessageAlert::Instance();
-    question.alertText(learnt ? ErrorUtil::get("compose.learnt") : ErrorUtil::get(twice),
-                       {.ok = on(this,
-                                 [make, &question] {
-                                   silent = question.denglu->selected();
-                                   make();
-                                 }),
-                        .isCi = true});
+    question.alertText(ErrorUtil::get(twice), {.ok = on(this,
+                                                        [make, &question] {
+                                                          silent = question.denglu->selected();
+                                                          make();
+                                                        }),
+                                               .isCi = true});
   }
   void make(const Ref<Recipe>& recipe) {
     asked_ = Clock::now();
