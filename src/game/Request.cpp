@@ -87,6 +87,7 @@ void Request::go(MainConnection& con) {
       if (same) {  // the button waits for this reply instead: the window still shows what was there before
         giveBack();
         button_ = std::exchange(one->button_, {});
+        tapped_ = true;  // so the button also waits if this one is lost, too
       }
       return same;
     });
