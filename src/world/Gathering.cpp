@@ -150,6 +150,7 @@ class Gathering : public BaseControl {
     permitted_ = false;
     App::timer.clearTimer(on<&Gathering::tick>(this));
     if (!std::exchange(GlobalVar::caiji, false)) return;
+    Asked::looksAround();  // else a window would flash up on the way to the next plant
     bar_->removeSelf();
     if (player().action() == AnConst::waKuang) player().setAction(AnConst::STAND);
     if (UIopenManager::isOpen(permit)) UIopenManager::Open({.type = permit, .action = MenuParams::CLOSE});
