@@ -85,7 +85,7 @@ class EscortControl : public BaseControl {
     const auto quest = Load::quest();
     const bool isAccepted = quest && quest->tState >= TaskConfig::ACCEPTED;
     if (Escort::leads() && !isAccepted) Escort::setUnderWay(false);
-    // The answer to the player was lost with the connection.
+    // The message that tells of an accepted escort, and closes the stable, was lost with the connection.
     if (accepts_ && quest && quest->tState == TaskConfig::ACCEPTED) SendEvent(taskupdate, *quest);
   }
   void followHour() {
