@@ -225,6 +225,9 @@ TEST_P(Flights, leadOutOfPrivatePlacesToOtherPlayers) {
     place->begin(*this);
     ASSERT_TRUE(until(place->runs)) << texts();
     GetParam()->begin(*this);
+    auto asks = [] { return MessageAlert::Instance().isPopup(); };
+    ASSERT_TRUE(until([&] { return asks() || GetParam()->runs(); })) << texts();
+    if (asks()) touch(*MessageAlert::Instance().but_1);  // on a busy machine the question may come late
     ASSERT_TRUE(until(GetParam()->runs)) << texts();
     meets();
     EXPECT_TRUE(until([] { return !ThingUtil::getThingsByKind(AnKind::USER).empty(); }))
