@@ -1,4 +1,6 @@
 #pragma once
+#include <map>
+
 #include "base/EventControl.h"
 #include "data/table/Tables.h"
 #include "game/GlobalVar.h"
@@ -38,5 +40,6 @@ inline bool& casting = GlobalVar::fresh(false);  // a cast has no answer yet
 
 inline const Value& rules() { return Definitions::getJson("random")["1"][0]; }
 std::string nameOf(int cid);  // in the colour of its quality
+std::map<int, int> stored();  // how many of each thing lie in the store
 
 }  // namespace Draw
