@@ -1246,30 +1246,6 @@ TEST_F(Fights, autoFightStrikesBackAfterTheHuntWhileThePlayerReads) {
   EXPECT_TRUE(until([] { return !HookDataControl::hooking(); }, 5));
 }
 
-// Each blow of a player counts anew after a quiet moment. Those of beasts are no surprise, and change nothing
-// about that.
-TEST_F(Fights, playerWhoReadsIsToldWhichOtherPlayerStrikes) {
-  constexpr int calms = 3100;  // milliseconds
-  auto things = make<ThinginfoControl>();
-  auto other = personAt(101);
-  other->setNickname("顾长风");
-  view->thingSprite->add(other);
-  view->thingSprite->add(foxAt(102));
-  auto struck = [&](Int64 by, int after = calms) {
-    frames(1, after);
-    ErrAlert::lastStr.clear();
-    hears(SimpleCmd(Message::actorChanged, own.data->id, Change::health, 1, 0, 90, Wound::quietly, by));
-    return ErrAlert::lastStr;
-  };
-  EXPECT_EQ(struck(other->id), "") << "he sees it";
-  auto bag = make<Dialog>();
-  bag->show();
-  EXPECT_EQ(struck({9}), "");
-  EXPECT_EQ(struck(other->id, 100), ErrorUtil::get("fight.struck", "顾长风"));
-  own.data->sceneId = 30000;
-  EXPECT_EQ(struck(other->id), "") << "battles hide the names";
-}
-
 // Else one would begin anew with a plant each time that something falls beside it.
 TEST_F(Fights, itemsOnTheOwnCellWaitForTheEndOfGathering) {
   auto hook = make<HookDataControl>();
