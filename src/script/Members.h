@@ -5,13 +5,6 @@
 // How scripts reach into values: members of script objects, of the program's objects and classes, of lists
 // and texts.
 
-// A class of the program as a value.
-class ClassValue : public Counted {
- public:
-  explicit ClassValue(const Type& type) : type(type) {}
-  const Type& type;
-};
-
 namespace Members {
 
 Value get(const Value& object, const Value& key);
