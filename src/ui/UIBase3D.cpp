@@ -30,8 +30,6 @@ void callLater(Function& method, const Value& arguments) {
 }
 
 const Type& type = Type::add<UIBase3D, GameObject3D>("UIBase3D")
-                       .field<&UIBase3D::mouseEnabled>("mouseEnabled")
-                       .field<&UIBase3D::mouseChildren>("mouseChildren")
                        .field<&UIBase3D::toggle>("toggle")
                        .field<&UIBase3D::tag>("tag")
                        .property<&UIBase3D::x, &UIBase3D::setX>("left")
