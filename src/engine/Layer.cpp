@@ -5,6 +5,7 @@
 #include "base/Type.h"
 
 static const Type& type = Type::add<Layer>("Layer")
+                              .value<&Layer::node>("node")
                               .property<&Layer::x, &Layer::setX>("x")
                               .property<&Layer::y, &Layer::setY>("y")
                               .method<&Layer::add>("add")
