@@ -3,7 +3,7 @@
 #include "base/Type.h"
 #include "data/time/ServerClock.h"
 #include "game/Feature.h"
-#include "game/Told.h"
+#include "game/SyncedValue.h"
 #include "net/Message.h"
 #include "ui/stage/App.h"
 
@@ -14,7 +14,7 @@ class ZeroClear : public BaseControl {
   ZeroClear() {
     App::timer.doLoop(1000, on<&ZeroClear::second>(this));
     hear(Message::entered, on([] {
-           Telling::doubtAll();
+           Validity::markAllStale();
            SendEvent(EventControl::back);
          }));
   }

@@ -42,7 +42,7 @@ struct H_uservo {
   }
 };
 
-// Somebody who wants to join.
+// Entity who wants to join.
 struct HcSqvo {
   int id = 0;
   ServerName name;

@@ -37,8 +37,8 @@ void announce(const PaihangVo& own) {
   tell("Setmytop");
 }
 
-const EventNames names =
-    EventNames()
+const ScriptEvents names =
+    ScriptEvents()
         .does("s_paihanglist", [](int type, int faction, int first,
                                   int last) { Rankings::list(type, faction, first, last, {}); })
         .does("s_myindex", [](int type, int faction) { Rankings::own(type, faction, {}); });

@@ -14,7 +14,7 @@ void Daily::notePaid(int scene) {
   Value scenes = Value::list();
   for (int one : all) scenes.push(one);
   LocalValueUtil::setValue(kept(), Value::object({{"day", DateUtil::getSevertTime()}, {"scenes", scenes}}));
-  paid.tell(all);
+  paid.set(all);
 }
 
 void Daily::recallPaid() {
@@ -22,7 +22,7 @@ void Daily::recallPaid() {
   if (paid || before["day"].i() != DateUtil::getSevertTime()) return;
   std::set<int> all;
   for (const Value& scene : before["scenes"]) all.insert(scene.i());
-  paid.tell(all);
+  paid.set(all);
 }
 
 // For scripts.

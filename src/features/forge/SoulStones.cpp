@@ -52,10 +52,11 @@ Request& putsStone(Request& request, Handler<int> told) {
   }));
 }
 
-const EventNames names = EventNames()
-                             .does("s_hunshiadd", [](int place, int slot) { SoulStones::inlay(place, slot); })
-                             .does("s_hunshiup", [](int slot) { SoulStones::raise(slot); })
-                             .does("s_hunshiistrue", [](bool waits) { RedDot::set("zb_zhuzao.4", waits); });
+const ScriptEvents names =
+    ScriptEvents()
+        .does("s_hunshiadd", [](int place, int slot) { SoulStones::inlay(place, slot); })
+        .does("s_hunshiup", [](int slot) { SoulStones::raise(slot); })
+        .does("s_hunshiistrue", [](bool waits) { RedDot::set("zb_zhuzao.4", waits); });
 
 }  // namespace
 
