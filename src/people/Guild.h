@@ -42,7 +42,7 @@ struct H_uservo {
   }
 };
 
-// Entity who wants to join.
+// Somebody who wants to join.
 struct HcSqvo {
   int id = 0;
   ServerName name;
