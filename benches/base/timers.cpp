@@ -6,7 +6,7 @@ struct Lamp : Counted {
   void blink() {}
 };
 
-const Mark timers("2,000 armed timers, a frame", "ms", 0.1, [] {
+const Benchmark timers("2,000 armed timers, a frame", "ms", 0.1, [] {
   std::vector<Ref<Lamp>> lamps;
   for (int i = 0; i < 2000; ++i) {
     lamps.push_back(make<Lamp>());

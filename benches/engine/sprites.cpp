@@ -105,11 +105,11 @@ double againstSdl(int spritesInACall) {
       });
 }
 
-const Mark single("10,000 moving sprites, against SDL_RenderGeometry", "x", 0.5,
-                  [] { return againstSdl(1); });
-const Mark joined("the same, against a single call of it", "x", 1, [] { return againstSdl(sprites); });
+const Benchmark single("10,000 moving sprites, against SDL_RenderGeometry", "x", 0.5,
+                       [] { return againstSdl(1); });
+const Benchmark joined("the same, against a single call of it", "x", 1, [] { return againstSdl(sprites); });
 
-const Mark rest("a scene that rests: allocations and uploads", "", 0, [] {
+const Benchmark rest("a scene that rests: allocations and uploads", "", 0, [] {
   auto gpu = make<RecordingGpu>();
   auto engine = make<BasicEngine3D>(gpu);
   auto pictures = fill(*engine);

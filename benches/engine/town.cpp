@@ -118,7 +118,7 @@ struct Town {
   int step = 0;
 };
 
-const Mark calls("a full town: draw calls", "", 500, [] {
+const Benchmark calls("a full town: draw calls", "", 500, [] {
   auto gpu = make<RecordingGpu>();
   Town town(gpu);
   gpu->clearRecord();
@@ -127,7 +127,7 @@ const Mark calls("a full town: draw calls", "", 500, [] {
 });
 
 // SDL draws every picture, text and particle system by a call of its own, as a game on it would.
-const Mark time("its time, against SDL_RenderGeometry with as many quads", "x", 1, [] {
+const Benchmark time("its time, against SDL_RenderGeometry with as many quads", "x", 1, [] {
   auto screen = undrawnWindow(width, height), other = undrawnWindow(width, height);
   auto& town = *new Town(make<GlGpu>(screen));
   SDL_GLContext context = SDL_GL_GetCurrentContext();
@@ -190,8 +190,8 @@ double showing(bool again) {
     engine->newui2->node->removeAllChild();
   });
 }
-const Mark unseen("a line of chat with 200 characters, for the first time", "ms", 3,
-                  [] { return showing(false); });
-const Mark seen("the same line again", "ms", 0.1, [] { return showing(true); });
+const Benchmark unseen("a line of chat with 200 characters, for the first time", "ms", 3,
+                       [] { return showing(false); });
+const Benchmark seen("the same line again", "ms", 0.1, [] { return showing(true); });
 
 }  // namespace

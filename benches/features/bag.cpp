@@ -44,7 +44,7 @@ struct FullBag : Shipped {
   static constexpr int cells = 42;
 };
 
-const Mark time("the full bag, from the tap to its first frame", "ms", 16, [] {
+const Benchmark time("the full bag, from the tap to its first frame", "ms", 16, [] {
   std::vector<double> times;
   for (int i = 0; i < 15; ++i) {
     FullBag bag;
@@ -59,7 +59,7 @@ const Mark time("the full bag, from the tap to its first frame", "ms", 16, [] {
   std::ranges::sort(times);
   return times[times.size() / 2];
 });
-const Mark calls("its draw calls", "", 20, [] {
+const Benchmark calls("its draw calls", "", 20, [] {
   FullBag bag;
   bag.open();
   return bag.draws();

@@ -29,7 +29,7 @@ struct BusyChat : Shipped {
   std::vector<Ref<UI3D>> parts;
   void hear(const std::string& text) {
     ChatObjVO said{
-        .type = ChatUtil::WORLD, .cont = ChatUtil::heard(text), .id = {9, 0}, .sex = 1, .faction = 1};
+        .type = ChatUtil::WORLD, .cont = ChatUtil::sanitize(text), .id = {9, 0}, .sex = 1, .faction = 1};
     said.sendName.set("s1.沧澜");
     ChatUtil::add(said);
     Loop::step();
@@ -39,12 +39,12 @@ struct BusyChat : Shipped {
   }
 };
 
-const Mark known("a line of the chat, its characters drawn before", "ms", 0.3, [] {
+const Benchmark known("a line of the chat, its characters drawn before", "ms", 0.3, [] {
   BusyChat chat;
   chat.hear(100);
   return medianOf(300, [&] { chat.hear(1); });
 });
-const Mark strange("another one", "ms", 3, [] {
+const Benchmark strange("another one", "ms", 3, [] {
   BusyChat chat;
   chat.hear(100);
   char32_t next = 0x4E00;
@@ -54,7 +54,7 @@ const Mark strange("another one", "ms", 3, [] {
     chat.hear(text);
   });
 });
-const Mark growth("what nine minutes with 50 lines a second leave behind", "kB", 64, [] {
+const Benchmark growth("what nine minutes with 50 lines a second leave behind", "kB", 64, [] {
   BusyChat chat;
   chat.hear(50 * 60);
   size_t before = mallinfo2().uordblks;

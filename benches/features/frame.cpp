@@ -40,8 +40,8 @@ struct Frame : Shipped {
   std::vector<Ref<UI3D>> parts;
 };
 
-const Mark calls("the frame of play: draw calls", "", 40, [] { return Frame().draws(); });
-const Mark idle("a frame in which nothing changes there", "ms", 0.05, [] {
+const Benchmark calls("the frame of play: draw calls", "", 40, [] { return Frame().draws(); });
+const Benchmark idle("a frame in which nothing changes there", "ms", 0.05, [] {
   double empty, full;
   {
     Shipped nothing;

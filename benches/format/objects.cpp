@@ -28,7 +28,7 @@ Value table() {
 
 // Both start with bytes and end with a whole tree in memory: our values, and the document of simdjson's own
 // parser for the same data.
-const Mark objects("10 MB of objects read, to simdjson's document of the same data", "x", 1.5, [] {
+const Benchmark objects("10 MB of objects read, to simdjson's document of the same data", "x", 1.5, [] {
   Value source = table();
   Bytes bytes = writeAmf3(source);
   simdjson::padded_string json(writeJson(source));

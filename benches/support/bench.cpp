@@ -24,7 +24,7 @@ double median(std::vector<double> values) {
 }
 }  // namespace
 
-Mark::Mark(std::string name, std::string unit, double most, std::function<double()> measure) {
+Benchmark::Benchmark(std::string name, std::string unit, double most, std::function<double()> measure) {
   entries().push_back({std::move(name), std::move(unit), most, std::move(measure)});
 }
 

@@ -2,12 +2,12 @@
 #include <functional>
 #include <string>
 
-// One mark that the project sets itself: a figure that must stay at or below `most`.
-//   static const Mark timers("2,000 armed timers, a frame", "ms", 0.1, [] { return medianOf(50, frame); });
+// A benchmark: a figure that must stay at or below `most`.
+//   static const Benchmark timers("2,000 armed timers", "ms", 0.1, [] { return medianOf(50, frame); });
 // Absolute times swing with the machine: where it can be done, measure a peer in the same run and give the
 // ratio.
-struct Mark {
-  Mark(std::string name, std::string unit, double most, std::function<double()> measure);
+struct Benchmark {
+  Benchmark(std::string name, std::string unit, double most, std::function<double()> measure);
 };
 
 double timeOf(const std::function<void()>& work);              // milliseconds of one call

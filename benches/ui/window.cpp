@@ -26,9 +26,9 @@ std::string layout(int rows) {
   return text + "</Dialog>";
 }
 
-struct Interface {
+struct UiFixture {
   Ref<BasicEngine3D> engine = make<BasicEngine3D>(make<RecordingGpu>());
-  Interface() {
+  UiFixture() {
     App::init(*engine->newui2);
     App::resize(1280, 720);
     for (const char* key : {"card", "slot", "button"})
@@ -37,7 +37,7 @@ struct Interface {
     open("small.xml")->close();
     open("large.xml")->close();
   }
-  ~Interface() {
+  ~UiFixture() {
     App::dispose();
     Counted::sweep();
   }
@@ -53,17 +53,17 @@ struct Interface {
   }
 };
 
-const Mark idle("an idle frame of a window of 1,750 nodes", "ms", 0.1, [] {
-  Interface ui;
+const Benchmark idle("an idle frame of a window of 1,750 nodes", "ms", 0.1, [] {
+  UiFixture ui;
   auto window = ui.open("large.xml");
   return medianOf(500, [&] { ui.frame(); });
 });
-const Mark large("a window of 1,750 nodes, from nothing to its first frame", "ms", 5, [] {
-  Interface ui;
+const Benchmark large("a window of 1,750 nodes, from nothing to its first frame", "ms", 5, [] {
+  UiFixture ui;
   return medianOf(50, [&] { ui.open("large.xml"); });
 });
-const Mark small("a small window, from nothing to its first frame", "ms", 1.5, [] {
-  Interface ui;
+const Benchmark small("a small window, from nothing to its first frame", "ms", 1.5, [] {
+  UiFixture ui;
   return medianOf(100, [&] { ui.open("small.xml"); });
 });
 
@@ -82,8 +82,8 @@ struct Row : Box {
     level->setText(fmt::format("法师 {}级", record.i() % 99));
   }
 };
-const Mark fling("a frame of a flung list of 10,000 rows", "ms", 0.3, [] {
-  Interface ui;
+const Benchmark fling("a frame of a flung list of 10,000 rows", "ms", 0.3, [] {
+  UiFixture ui;
   auto list = make<List>();
   list->setItemRender([] { return make<Row>(); });
   list->setSize(600, 600);

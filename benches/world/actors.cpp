@@ -109,11 +109,11 @@ struct Crowd {
   int step = 0;
 };
 
-const Mark time("200 players and 100 beasts who walk and fight: a frame", "ms", 1, [] {
+const Benchmark time("200 players and 100 beasts who walk and fight: a frame", "ms", 1, [] {
   Crowd crowd;
   return medianOf(200, [&] { crowd.frame(); });
 });
-const Mark calls("their draw calls", "", 90, [] {
+const Benchmark calls("their draw calls", "", 90, [] {
   Crowd crowd;
   crowd.gpu->clearRecord();
   crowd.frame();

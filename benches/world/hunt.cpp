@@ -17,8 +17,8 @@ namespace {
 
 constexpr int beasts = 200, side = 200;
 
-// A character who fights by itself looks for its next foe, among beasts that stand all around it.
-const Mark choice("Auto-combat chooses among 200 beasts", "ms", 0.1, [] {
+// A character that fights by itself looks for its next foe, among beasts that stand all around it.
+const Benchmark choice("Auto-combat chooses among 200 beasts", "ms", 0.1, [] {
   auto engine = make<BasicEngine3D>(make<RecordingGpu>());
   GlobalVar::engine = engine;
   App::init(*engine->newui2);

@@ -160,7 +160,7 @@ class Handler {
  private:
   using Tuple = std::tuple<Args&&...>;
 
-  Watch owner_;
+  AnyWeak owner_;
   HandlerId id_;
   void (*call_)(void* target, Tuple&) = nullptr;
   void* target_ = nullptr;  // the closure; a method's object is id_.object

@@ -7,9 +7,8 @@
 
 #include "base/Value.h"
 
-// The shared log. A line holds the local time of day, the calling class with its line, the
-// calling method, and the values joined with ",". No line leaves the device. Never hand it a password,
-// a token or a key.
+// The shared log. A line holds the local time of day, the calling class with its line, the calling method,
+// and the values joined with ",". No line leaves the device. Never hand it a password, a token or a key.
 //   Log::warn("texture refused", key, width, height);
 namespace Log {
 

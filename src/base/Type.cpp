@@ -49,9 +49,9 @@ const Type::Member* Type::member(std::string_view name) const {
   return nullptr;
 }
 
-const Type::Member* Type::common(std::string_view name) const {
+const Type::Member* Type::staticMember(std::string_view name) const {
   const Member* found = member(name);
-  return found && (found->common || !isOne_) ? found : nullptr;
+  return found && (found->isStatic || !isOne_) ? found : nullptr;
 }
 
 const Type* Type::base() const {

@@ -4,10 +4,10 @@
 #include <array>
 #include <memory>
 
-#include "base/ByText.h"
 #include "base/Clock.h"
 #include "base/Log.h"
 #include "base/Loop.h"
+#include "base/StringMap.h"
 #include "engine/Instance3D.h"
 #include "format/ATFDecoder.h"
 #include "format/AlphaJpg.h"

@@ -32,7 +32,7 @@ void Showcase::show(const Value& items) {
   for (const Value& item : items) {
     wear(item["cid"]);
     for (const Value& award : Definitions::getGAMEGIFT(item["cid"])["award"])
-      for (const Value& inside : Items::fitting(award["award_item"], award["award_num"])) wear(inside["cid"]);
+      for (const Value& inside : Items::usable(award["award_item"], award["award_num"])) wear(inside["cid"]);
   }
   figure_->setVisible(wears);
 }

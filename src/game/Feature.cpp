@@ -51,8 +51,8 @@ Feature& Feature::alias(const std::string& name, const std::string& window, int 
   UIopenManager::addAlias(name, {window, page}, file_);
   return *this;
 }
-Feature& Feature::gate(const std::string& name, void (*gate)(MenuParams& want)) {
-  UIopenManager::addGate(name, gate, file_);
+Feature& Feature::beforeOpen(const std::string& name, void (*hook)(MenuParams& want)) {
+  UIopenManager::addOpenHook(name, hook, file_);
   return *this;
 }
 
@@ -147,15 +147,15 @@ std::vector<MenuButton> Feature::buttons(MenuButton::Where where) {
   return all;
 }
 
-static std::set<int>& wantedBlocks() {
+static std::set<int>& wantedSettings() {
   static std::set<int> all;
   return all;
 }
-Feature& Feature::block(int group) {
-  wantedBlocks().insert(group);
+Feature& Feature::settingsGroup(int group) {
+  wantedSettings().insert(group);
   return *this;
 }
-const std::set<int>& Feature::blocks() { return wantedBlocks(); }
+const std::set<int>& Feature::settingsGroups() { return wantedSettings(); }
 
 Feature& Feature::notice(Notice notice) {
   notices().add(notice.type, std::move(notice), file_);

@@ -60,7 +60,7 @@ const Command payok("payok", nothing), text("text", nothing), text2("text2", not
     debug("debug", nothing);
 const Command login("login", [](const Words&) { SendEvent(EventControl::restGame); });
 
-const Feature gm = Feature().data<GMControl>();
+const Feature gm = Feature().controller<GMControl>();
 
 }  // namespace
 

@@ -7,8 +7,8 @@ inline constexpr Event<int> upopentimedata{"upopentimedata"};        // a block 
 }  // namespace EventControl
 
 // Blocks of settings that the server sends, by group: which events run, what they cost and give. A feature
-// names those that it reads, `Feature().block(group)`, and they are asked for as the character enters the
-// game. A block or an entry that has not come is none.
+// names those that it reads, `Feature().settingsGroup(group)`, and they are asked for as the character enters
+// the game. A block or an entry that has not come is none.
 namespace JionPanel {
 enum Group {
   LUA_FULIDATING_DATA = 1000,      // welfare, by activity

@@ -56,7 +56,7 @@ class SiegeControl : public BaseControl {
     send(Message::city);
   }
 };
-const Feature feature = Feature().data<SiegeControl>(Feature::state);
+const Feature feature = Feature().controller<SiegeControl>(Feature::state);
 
 }  // namespace
 

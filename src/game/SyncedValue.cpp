@@ -24,6 +24,6 @@ void onTapWhileValid(UIButton& button, const Validity& told, Handler<> deed) {
   Handler<> looks = on(&button, look);
   button.clickHandler = on(&button, [isSure, deed, looks] { isSure() ? deed() : looks(); });
   pushMeagss(told.changed, looks);
-  for (auto& event : {EventControl::zeroClear, EventControl::back}) pushMeagss(event, looks);
+  for (auto& event : {EventControl::zeroClear, EventControl::reconnected}) pushMeagss(event, looks);
   looks();
 }

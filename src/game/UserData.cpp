@@ -23,8 +23,8 @@ void UserData::setPk(int mode, int left) {
 }
 int UserData::pkLeft() const { return int(std::max<int64_t>(0, (pkEnds - Clock::now() + 999) / 1000)); }
 
-std::string UserData::kept(const std::string& what) const {
-  return LocalValueUtil::own(what) + userId.toString();
+std::string UserData::characterKey(const std::string& what) const {
+  return LocalValueUtil::accountKey(what) + userId.toString();
 }
 
 void UserData::dispose() {

@@ -32,7 +32,7 @@ struct UserData {
   }
 
   // The key of a value that stays on the device for this character.
-  std::string kept(const std::string& what) const;
+  std::string characterKey(const std::string& what) const;
   void dispose();  // the return to the login screen
 };
 

@@ -10,6 +10,6 @@ inline constexpr Event<> zeroClear{"zeroClear"};
 inline constexpr Event<> midnight{"midnight"};
 // The game goes on after a lost connection, and what was told meanwhile was missed. Pages that ask the server
 // as they appear ask again:
-//   for (auto& event : {zeroClear, back}) whileShown(event, on<&StableView::ask>(this));
-inline constexpr Event<> back{"back"};
+//   for (auto& event : {zeroClear, reconnected}) whileShown(event, on<&StableView::ask>(this));
+inline constexpr Event<> reconnected{"back"};
 }  // namespace EventControl

@@ -16,7 +16,7 @@
 #include "ui/Tween.h"
 #include "ui/stage/App.h"
 #include "widgets/Flourish.h"
-#include "widgets/fold.h"
+#include "widgets/toggleVisible.h"
 #include "world/Player.h"
 #include "world/actor/ThingSprite.h"
 #include "world/actor/ThingUtil.h"
@@ -222,9 +222,9 @@ class MSkill3D : public UI3D {
         view_->quick->vie_zk->setVisible(false);
       });
     quick.vie_zk->setVisible(false);
-    foldsBeside(*quick.vie_zk, *quick.btn_zhankai);
+    hideOnTapOutside(*quick.vie_zk, *quick.btn_zhankai);
     quick.arrow->mouseEnabled = false;
-    quick.btn_zhankai->clickHandler = on(this, [this] { fold(*view_->quick->vie_zk); });
+    quick.btn_zhankai->clickHandler = on(this, [this] { toggleVisible(*view_->quick->vie_zk); });
   }
 
   const Ref<mobileSkillUI> view_ = make<mobileSkillUI>();

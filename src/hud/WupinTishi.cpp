@@ -107,7 +107,7 @@ class WupinTishiControl : public BaseControl {
 
   Ref<WupinTishi> prompt_;
 };
-const Feature feature = Feature().data<WupinTishiControl>();
+const Feature feature = Feature().controller<WupinTishiControl>();
 
 // For scripts.
 void showItem(const PropsVO& item) {

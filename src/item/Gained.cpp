@@ -74,6 +74,6 @@ class Gained : public BaseControl {
   }
 };
 
-const Feature feature = Feature().data<Gained>(Feature::state);
+const Feature feature = Feature().controller<Gained>(Feature::state);
 
 }  // namespace

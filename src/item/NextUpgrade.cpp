@@ -91,7 +91,7 @@ class GrowthControl : public BaseControl {
   }
 };
 
-const Feature feature = Feature().data<GrowthControl>();
+const Feature feature = Feature().controller<GrowthControl>();
 
 }  // namespace
 

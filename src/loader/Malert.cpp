@@ -41,7 +41,7 @@ Malert::Malert(const std::string& text, const std::string& ok, Handler<> sure, c
   auto panel = make<UIImage>("white");
   panel->setColor(0x241A24);
   panel->setSize(style_->imagew, style_->imageh);
-  panel->standsIn = true;
+  panel->keepsOldPicture = true;
   panel->loadSkin(picture(style_->bg), on(panel.get(), [panel = panel.get()] { panel->setColor(0xFFFFFF); }));
   box_->addChild(panel);
   box_->addChild(text_);
@@ -65,7 +65,7 @@ void Malert::addButton(const char* name, const std::string& label, double x, Han
     button->setHeight(buttonHeight);
   };
   draw("white", 0x7A3B34);  // until the picture is there, and if it never comes
-  button->image->standsIn = true;
+  button->image->keepsOldPicture = true;
   button->image->loadSkin(picture(name), on(button.get(), [draw, name, image = button->image.get()] {
                             draw(picture(name), 0xFFFFFF);
                             image->setSizeGrid({27, 27, 27, 27});

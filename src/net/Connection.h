@@ -92,8 +92,8 @@ class MainConnection : public Connection {
     virtual void lost() = 0;  // the connection, or only this request
   };
   void ask(const SimpleCmd& cmd, Ref<Asker> asker);
-  bool asks(const SimpleCmd& begins) const;  // an asker waits, and the request's fields begin with these
-  void Send(const SimpleCmd& cmd) override;  // the reply goes only to those who listen for its id
+  bool isPending(const SimpleCmd& begins) const;  // an asker waits, and the request's fields begin with these
+  void Send(const SimpleCmd& cmd) override;       // the reply goes only to those who listen for its id
   // For what servers never answer, though they answer other requests of that kind.
   void sendUnanswered(const SimpleCmd& cmd) { Connection::Send(cmd); }
 

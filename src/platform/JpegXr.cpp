@@ -11,8 +11,7 @@
 
 namespace {
 
-// An object of the library, null on failure. It is never freed: the process ends with the work, see
-// Sandbox.h.
+// An object of the library, null on failure. It is never freed: its process ends, see Sandbox.h.
 template <class T, class... Args>
 T* made(ERR (*make)(T**, Args...), Args... args) {
   T* thing = nullptr;

@@ -116,10 +116,10 @@ std::string TaskDataManager::getCloseStr() {
   };
   int chiefs = 0, experience = 0;
   for (auto [id, row] : Definitions::getDuplicate().items())
-    if (const int dungeon = Value(id).i(); SceneConst::isAlone(dungeon)) chiefs += runs(dungeon);
+    if (const int dungeon = Value(id).i(); SceneConst::isChiefDungeon(dungeon)) chiefs += runs(dungeon);
   for (int dungeon : FubenDataControl::daily()) experience += runs(dungeon);
   const int defence = runs(SceneConst::lampwatch), daily = quests(T_routine), jobs = quests(T_loop);
-  return FubenDataControl::counts() && chiefs + experience + defence + daily + jobs
+  return FubenDataControl::countsKnown() && chiefs + experience + defence + daily + jobs
              ? ErrorUtil::get(20041, chiefs, experience, defence, daily, jobs)
              : "";
 }

@@ -33,6 +33,6 @@ class NpcAreas : public BaseControl {
   std::set<int> near_;
 };
 
-const Feature feature = Feature().data<NpcAreas>();
+const Feature feature = Feature().controller<NpcAreas>();
 
 }  // namespace

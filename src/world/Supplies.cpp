@@ -93,20 +93,20 @@ bool serves(const PropsVO& item, const TaskTrackItemVO& quest) {
   return wanted.pieces && gives(item, wanted.level);
 }
 
-TaskUtil::Route sourceOf(const TaskTrackItemVO& quest) {
+TaskUtil::Route supplyRoute(const TaskTrackItemVO& quest) {
   const Outfit wanted = outfitOf(quest);
   if (quest.tState != TaskConfig::ACCEPTED || (!wanted.pieces && !isStudy(quest))) return {};
   return wanted.pieces ? hunted(wanted.level)
                        : TaskUtil::getAutoVobyTaskStr(quest.row()["track"]["lacks"].text());
 }
 
-TaskUtil::Route supplierOf(const TaskTrackItemVO& quest) {
+TaskUtil::Route missingSupplyRoute(const TaskTrackItemVO& quest) {
   const bool has = std::ranges::any_of(ItemDataManager::itemarr(),
                                        [&](auto& item) { return item && serves(*item, quest); });
-  return has ? TaskUtil::Route() : sourceOf(quest);
+  return has ? TaskUtil::Route() : supplyRoute(quest);
 }
 
-TaskUtil::Route prey() {
+TaskUtil::Route huntingRoute() {
   return best(
       0, [](int, const RobotRow& robot) { return std::pair(robot.row["stars"].i() ? 0 : robot.lvl, 0); });
 }

@@ -17,7 +17,7 @@ class ThinginfoControl : public BaseControl {
   void onThingMoveHandler(SimpleMsg& m);
   void SKiLLhuoqiang(SimpleMsg& m);
   void dartMoveHandler(SimpleMsg& m);
-  void firstsHandler(SimpleMsg& m);
+  void championsHandler(SimpleMsg& m);
   void placeHandler(SimpleMsg& m);
   void thingInfoHandler(SimpleMsg& m);
   void thingMoveHandler(SimpleMsg& m);

@@ -87,7 +87,7 @@ TEST_F(TestPlayer, tapOnAQuestOutsideTheDungeonOffersAFlight) {
     question.close();
     SendEvent(EventControl::exeTruckTask, quest);
     ASSERT_TRUE(until([&] { return question.isPopup(); }));
-    EXPECT_EQ(question.wenzi->text(), ErrorUtil::get("way.flight", FlyControl::sure()));
+    EXPECT_EQ(question.wenzi->text(), ErrorUtil::get("way.flight", FlyControl::leaveWarning()));
     if (flies) {
       touch(*question.but_1);
     } else {

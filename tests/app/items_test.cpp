@@ -124,7 +124,7 @@ TEST_F(BagItems, doubleTapWearsOrTakesOffAnItemOnlyOnce) {
 TEST_F(BagItems, scrollHomeLeadsToTheCityAfterAQuestionWhatIsLostAndIsUsedUp) {
   const PlayerData& own = *UserData::getInstance().data;
   ASSERT_NE(own.sceneId, city);
-  FlyControl::question(own.sceneId) = "door.leave";
+  FlyControl::leaveWarningKey(own.sceneId) = "door.leave";
   UIopenManager::Open({"beibao"});
   for (const char* answer : {"but_2", "but_1"}) {
     EXPECT_EQ(getItemCntByItemCid(wayHome), 1);

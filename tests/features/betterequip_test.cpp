@@ -156,7 +156,7 @@ TEST_F(BetterEquipPrompt, offersAPieceThatArrivedDuringALostConnection) {
   own({{20030, 210200003}, {10001, 102101001}});
   Value(role()["items"]).push(Value::object({{"seq", 20001}, {"cid", 102101002}, {"count", 1}}));
   for (int breaks = 2; breaks > 0; --breaks) {
-    SendEvent(EventControl::back);
+    SendEvent(EventControl::reconnected);
     pass(500);
     EXPECT_TRUE(until([this] { return offered() == "长剑"; }));  // a busy machine answers later
   }

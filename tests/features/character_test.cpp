@@ -112,7 +112,7 @@ TEST_F(PlayerCharacter, talentsFromTheTowerRaiseSpeedAndHealth) {
   constexpr int cleared = Message::floorCleared;
   own({{10001, 102101101, 1}});
   own().trangeLvl = 1;
-  until([] { return !asks(Message::tower); });
+  until([] { return !isPending(Message::tower); });
   Tower::state.dangguan = 99;
   role().set("tower", 99);
   session().push(cleared);

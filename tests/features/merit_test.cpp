@@ -51,7 +51,7 @@ TEST_F(Merit, buysOneStarAtATimeAndUsesItemsForMissingPoints) {
   const auto rested = [] { return !page().but_queding->disabled(); };
   ASSERT_TRUE(until(rested));
   tap(*page().but_queding);
-  ASSERT_TRUE(until([] { return lit() == 2 && !asks(Message::raiseMerit); }));
+  ASSERT_TRUE(until([] { return lit() == 2 && !isPending(Message::raiseMerit); }));
   tap(*page().but_queding);  // the second of two quick taps uses nothing
   settle();
   EXPECT_EQ(page().bold_money->text(), "功勋 180/260");

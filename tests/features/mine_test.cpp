@@ -131,7 +131,7 @@ TEST_F(Mining, ticketsAreUsedByThemselvesThoughThatWasChosenWithoutAConnection) 
     on = m.readInt();
     session.reply(m);
   });
-  SendEvent(EventControl::back);
+  SendEvent(EventControl::reconnected);
   EXPECT_TRUE(until([&] { return on; }));
 }
 

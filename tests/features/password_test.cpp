@@ -146,7 +146,7 @@ TEST_F(Password, stateIsRequestedAgainWhenTheAnswerIsLost) {
   ConnectionManager::gate().events.SendEvent(ConnectEvent::CONNECTION_ERROR, 0);
   EXPECT_FALSE(PassWordState::isClearPassWord());
   net->resume();
-  SendEvent(EventControl::back);
+  SendEvent(EventControl::reconnected);
   EXPECT_TRUE(until([] { return PassWordState::isClearPassWord(); }));
 }
 

@@ -27,11 +27,11 @@ struct Shelf : Dialog {
 };
 const Feature windows = Feature()
                             .window<Shelf>("shelf")
-                            .gate("shelf", opens)
-                            .gate("beibao", opens)
-                            .gate("baozang", opens)
-                            .gate("pray", opens)
-                            .gate("zb_zhuzao", opens);
+                            .beforeOpen("shelf", opens)
+                            .beforeOpen("beibao", opens)
+                            .beforeOpen("baozang", opens)
+                            .beforeOpen("pray", opens)
+                            .beforeOpen("zb_zhuzao", opens);
 
 struct Tasks : Game, Screen {
   Tasks() {

@@ -25,7 +25,7 @@ const Feature windows = Feature()
                             .window<Shop>("shop", {.left = {"bag"}, .inScene = true})
                             .alias("old name", "forge")
                             .alias("anvil", "forge", 4)
-                            .gate("closed today", [](MenuParams& want) { want.type.clear(); });
+                            .beforeOpen("closed today", [](MenuParams& want) { want.type.clear(); });
 
 struct Windows : testing::Test, Screen {
   Windows() {

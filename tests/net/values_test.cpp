@@ -50,7 +50,7 @@ TEST(LocalValueUtil, keepsValuesButWritesNoSecret) {
   EXPECT_EQ(LocalValueUtil::getValue(LocalValueUtil::token).s(), "secret");
   const auto script = [](const char* key) {  // what scripts read
     const Value asked = key;
-    return Type::find("LocalValueUtil")->common("getValue")->call(nullptr, &asked, 1);
+    return Type::find("LocalValueUtil")->staticMember("getValue")->call(nullptr, &asked, 1);
   };
   EXPECT_EQ(script("hint").i(), 7);
   EXPECT_TRUE(script(LocalValueUtil::token).none());

@@ -12,7 +12,7 @@
 #include "ui/ui.h"
 
 // What scripts do with components, in windows of their own and in the game's.
-struct ScriptedComponents : Interface {
+struct ScriptedComponents : UiFixture {
   ScriptedComponents() {
     Script::init();
     for (const char* skin : {"png.test.plain$list", "png.test.plain$item", "png.test.plain$arrow",

@@ -8,7 +8,7 @@
 
 namespace {
 
-struct Components : Interface {
+struct Components : UiFixture {
   Ref<UIClip> clip(int clipX, int clipY) {
     auto clip = make<UIClip>("png.test.plain", clipX, clipY);
     App::addChild(clip);

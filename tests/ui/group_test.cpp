@@ -6,7 +6,7 @@
 
 namespace {
 
-struct Groups : Interface {
+struct Groups : UiFixture {
   std::string heard;
   Ref<Tab> tab = make<Tab>("A,B,C", "png.test.tall");  // 100 x 40 each
 

@@ -33,7 +33,7 @@ Value records(int count) {
   return all;
 }
 
-struct Lists : Interface {
+struct Lists : UiFixture {
   Ref<List> list = make<List>();
   std::string heard;
 

@@ -9,7 +9,7 @@
 
 namespace {
 
-struct Panels : Interface {
+struct Panels : UiFixture {
   Ref<Panel> panel = make<Panel>();
   Panels() {
     panel->setPosition(200, 100);

@@ -7,7 +7,7 @@
 
 namespace {
 
-struct Touches : Interface {
+struct Touches : UiFixture {
   std::string heard;
   Ref<Box> window = make<Box>();
   Ref<UIButton> left = button("left", 100), right = button("right", 300);

@@ -3,7 +3,7 @@
 
 namespace {
 
-struct Sliders : Interface {
+struct Sliders : UiFixture {
   std::string heard;
   Sliders() {
     picture("png.test.slider", 20, 10);

@@ -6,7 +6,7 @@
 
 namespace {
 
-struct Texts : Interface {
+struct Texts : UiFixture {
   Ref<TextInput> input = make<TextInput>();
   std::string heard;
 

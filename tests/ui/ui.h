@@ -9,11 +9,11 @@
 
 // The whole interface on a device that only records. A screen of 2880 x 1620 pixels, two to a UI unit;
 // fingers are given in UI units.
-struct Interface : testing::Test {
+struct UiFixture : testing::Test {
   Ref<RecordingGpu> gpu = make<RecordingGpu>();
   Ref<BasicEngine3D> engine = make<BasicEngine3D>(gpu);
 
-  Interface() {
+  UiFixture() {
     App::init(*engine->newui2);
     App::resize(2880, 1620);
     picture("png.test.plain", 100, 40);

@@ -29,7 +29,7 @@ struct PrayView : prayUI {
   PrayView() : prayUI(Nested().with<clockUI, Countdown>()) {}
 };
 
-struct Layouts : Interface {
+struct Layouts : UiFixture {
   Layouts() {
     View::addLayouts(Value::object(
         {{"test/clock.xml", R"(<View><Label var="time" text="0" x="5"/></View>)"}, {"test/pray.xml", R"(

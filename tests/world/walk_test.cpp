@@ -301,7 +301,7 @@ TEST_F(Actors, characterHeldByTheServerCannotWalk) {
   };
   tell(1);
   EXPECT_FALSE(player().moveTo({105, 100}));
-  SendEvent(EventControl::back);  // after a lost connection
+  SendEvent(EventControl::reconnected);  // after a lost connection
   EXPECT_FALSE(player().moveTo({105, 100}));
   tell(0);
   own.data->stalling = 1;

@@ -288,7 +288,7 @@ static void describe(Value scene, const Value& dungeon, const Value& waves) {
   scene.set("monster", beasts);
 }
 
-void settle(Value tables) {
+void completeTables(Value tables) {
   for (auto [id, thing] : tables["item"].items()) {
     constexpr int dearest = 3;
     const double asked = thing.has("price") ? 0 : priceOf(int(toNumber(id)), tables["mall"]);
@@ -343,7 +343,7 @@ void settle(Value tables) {
   for (const std::string& name : names) tables.set(name, lent(tables[name], tables));
 }
 
-Value byRule(const Value& written, const std::string& file) {
+Value expandRules(const Value& written, const std::string& file) {
   Value source = written;
   try {
     source = withAttributes(reckoned(written));

@@ -60,12 +60,12 @@ const Scenery::Piece& Scenery::piece(const std::string& name) const {
   return found->second;
 }
 
-const Value& Scenery::legend(const TownMap& map, std::string_view key) const {
+const Value& Scenery::legend(const TileMap& map, std::string_view key) const {
   const Value& own = legend_[map.name];
   return own.has(key) ? own[key] : legend_[key];
 }
 
-std::vector<Scenery::Thing> Scenery::things(const TownMap& map) const {
+std::vector<Scenery::Thing> Scenery::things(const TileMap& map) const {
   std::vector<Thing> all;
   for (int y = 0; y < map.height(); ++y)
     for (int x = 0; x < map.width(); ++x) {
@@ -135,7 +135,7 @@ int Scenery::solidAt(const Thing& thing, double x, double y) const {
   return inside ? mask.solid[size_t(row * mask.width + column)] : 0;
 }
 
-Bitmap Scenery::cover(const TownMap& map, const std::vector<Thing>& things) const {
+Bitmap Scenery::cover(const TileMap& map, const std::vector<Thing>& things) const {
   constexpr int size = coverPixel;
   auto side = [](int pixels) { return int(std::bit_ceil(unsigned((pixels + size - 1) / size))); };
   int width = side(map.width() * map.cellWidth), height = side(map.height() * map.cellHeight);

@@ -128,17 +128,17 @@ const Command beasts(
             plan(a[1] + "/assets/icon/neiguan" + folder + "idle", beast, manner["idle"], window, 1));
       }
       const Shapes shapes(a[0] + "/art", {"beast"});
-      const Made made(a[1]);
+      const BuildCache cache(a[1]);
       const bool forPeople = a.size() > 2;
-      atOnce(jobs.size() + portraits.size(), [&](size_t index) {
+      parallelFor(jobs.size() + portraits.size(), [&](size_t index) {
         if (index < jobs.size()) {
           const Job& job = jobs[index];
-          made.of(job.file + (forPeople ? ".png" : ".dat"), shapes.with(job.shapes),
-                  [&] { run(job, shapes, forPeople); });
+          cache.makeIfChanged(job.file + (forPeople ? ".png" : ".dat"), shapes.with(job.shapes),
+                              [&] { run(job, shapes, forPeople); });
         } else {
           auto& [file, one] = portraits[index - jobs.size()];
-          made.of(file + (forPeople ? ".png" : ".atf"), shapes.with(one),
-                  [&] { paint(file, one, shapes, forPeople); });
+          cache.makeIfChanged(file + (forPeople ? ".png" : ".atf"), shapes.with(one),
+                              [&] { paint(file, one, shapes, forPeople); });
         }
       });
     });

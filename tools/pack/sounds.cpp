@@ -34,12 +34,12 @@ Bytes toMp3(const Recording& sound, bool effect) {
 }
 
 const Command command("sounds", "APP SCORE ...", "plays scores into sound files", [](const Arguments& a) {
-  const Made made(a[0]);
+  const BuildCache cache(a[0]);
   auto write = [&](const std::filesystem::path& score) {
     bool effect = score.parent_path().filename() == "audio";
     std::string file = a[0] + "/assets/sound/" + (effect ? "audio/" : "") + score.stem().string() + ".mp3";
     std::string text = readText(score);
-    made.of(file, text, [&] { writeFile(file, toMp3(play(text, score, effect), effect)); });
+    cache.makeIfChanged(file, text, [&] { writeFile(file, toMp3(play(text, score, effect), effect)); });
   };
   std::vector<std::future<void>> all;
   for (size_t i = 1; i < a.size(); ++i) all.push_back(std::async(std::launch::async, write, a[i]));

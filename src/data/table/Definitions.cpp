@@ -2,9 +2,9 @@
 
 #include <random>
 
-#include "base/ByText.h"
 #include "base/Chance.h"
 #include "base/Log.h"
+#include "base/StringMap.h"
 #include "base/Text.h"
 #include "data/Fresh.h"
 #include "data/table/Tables.h"
@@ -21,7 +21,7 @@ std::string builtAt;
 template <class Row>
 const Row& rowOf(const char* table, const TableKey& id) {
   static const Row none;
-  static ByText<Row> rows;
+  static StringMap<Row> rows;
   static int filled = 0;
   if (filled != changes) rows.clear();
   filled = changes;

@@ -1,14 +1,14 @@
 #include "data/text/ErrorUtil.h"
 
-#include "base/ByText.h"
 #include "base/Log.h"
+#include "base/StringMap.h"
 #include "base/Text.h"
 #include "base/Type.h"
 #include "data/Fresh.h"
 
 namespace {
-ByText<std::string> texts;
-ByText<ErrorUtil::Words> lists;
+StringMap<std::string> texts;
+StringMap<ErrorUtil::Words> lists;
 }  // namespace
 
 void ErrorUtil::init(ByteView pack) {

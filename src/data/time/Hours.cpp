@@ -17,7 +17,7 @@ std::vector<int> numbers(const Value& value) {
   return all;
 }
 
-bool isOpen(const Hours::Span& span) {
+bool isOpenNow(const Hours::Span& span) {
   return span.begin == span.end || DateUtil::isOpenActivity(span.begin, span.end);
 }
 
@@ -64,17 +64,17 @@ bool Hours::today() const {
   return !spans.empty() && std::ranges::count(weekdays, DateUtil::SeverDate().weekday);
 }
 
-int Hours::now() const {
+int Hours::openSpan() const {
   if (!today()) return -1;
-  auto open = std::ranges::find_if(spans, isOpen);
+  auto open = std::ranges::find_if(spans, isOpenNow);
   return open == spans.end() ? -1 : int(open - spans.begin());
 }
 
 int Hours::left() const {
-  if (now() < 0) return 0;
+  if (!isOpen()) return 0;
   constexpr int midnight = 2400;
   DateUtil::Date time = DateUtil::SeverDate();
-  const Span& open = *std::find_if(spans.rbegin(), spans.rend(), isOpen);
+  const Span& open = *std::find_if(spans.rbegin(), spans.rend(), isOpenNow);
   int end = open.begin == open.end ? midnight : open.end;
   return (end / 100 - time.hours) * 3600 + (end % 100 - time.minutes) * 60 - time.seconds;
 }

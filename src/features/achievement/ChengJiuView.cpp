@@ -127,7 +127,7 @@ class ChengJiupanelView : public chengjiu_item1UI {
     lab_points->setText(
         open ? ErrorUtil::get("achievement.points", points())
              : ErrorUtil::get("achievement.closed", Definitions::getAchievementObj(chosen_ - 1)["name"]));
-    item1->setArray(Items::fitting(row["award_item"], row["award_num"]));
+    item1->setArray(Items::usable(row["award_item"], row["award_num"]));
     state->setSelectedIndex(open ? claims[group.reward] : int(Awards::wait));
     Flourish::keep(*but_lq, open && group.reward == done);
 

@@ -51,10 +51,10 @@ class TigaiView : public nitiwogaiUI {
 };
 
 const Feature feature =
-    Feature().data<TigaiControl>().window<TigaiView>("tigai").button({.name = "btn_tigai",
-                                                                      .skin = "png.states.round-idea",
-                                                                      .label = "beta.ideas",
-                                                                      .window = "tigai",
-                                                                      .order = 899});
+    Feature().controller<TigaiControl>().window<TigaiView>("tigai").button({.name = "btn_tigai",
+                                                                            .skin = "png.states.round-idea",
+                                                                            .label = "beta.ideas",
+                                                                            .window = "tigai",
+                                                                            .order = 899});
 
 }  // namespace

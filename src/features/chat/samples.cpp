@@ -8,7 +8,7 @@ namespace {
 
 const Gallery::Window talk("chat-talk", [] {
   auto say = [](int channel, Int64 id, const char* who, int faction, const std::string& text, int clip = 0) {
-    ChatObjVO said{.type = channel, .cont = ChatUtil::heard(text), .id = id, .sex = 2, .faction = faction};
+    ChatObjVO said{.type = channel, .cont = ChatUtil::sanitize(text), .id = id, .sex = 2, .faction = faction};
     said.sendName.set(who);
     if (clip) said.clip = VoiceClip{.url = "", .milliseconds = clip};
     ChatUtil::add(said);

@@ -51,7 +51,7 @@ class WanzhenbaoView : public wanzhengbaoUI {
  private:
   void appeared() override {
     const Value& settings = Awards::getAwardObj(gift);
-    items->setArray(Items::fitting(settings["award"], settings["awardNum"]));
+    items->setArray(Items::usable(settings["award"], settings["awardNum"]));
     wanAward_data();
   }
   void wanAward_data() {

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "data/text/ErrorUtil.h"
-#include "features/draw/Draw.h"
+#include "features/draw/TreasureDraw.h"
 #include "game/Feature.h"
 #include "item/ItemDataManager.h"
 #include "item/UseItem.h"
@@ -53,6 +53,6 @@ class BaoZangcangku : public baozang_cangkuUI {
   const Ref<PageUIControl> pages_ = make<PageUIControl>(*cells);
 };
 
-const Feature feature = Feature().page<BaoZangcangku>("baozang", {Draw::store, "draw.store"});
+const Feature feature = Feature().page<BaoZangcangku>("baozang", {TreasureDraw::store, "draw.store"});
 
 }  // namespace

@@ -1,5 +1,5 @@
 #include "data/text/ErrorUtil.h"
-#include "features/draw/Draw.h"
+#include "features/draw/TreasureDraw.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
 #include "layout/baozhangUI.h"
@@ -25,7 +25,7 @@ class BaozangNewView : public baozhangUI {
 
  private:
   void turn() {
-    pane_->open(shelf_.none() ? curIndex : int(Draw::exchange));
+    pane_->open(shelf_.none() ? curIndex : int(TreasureDraw::exchange));
     if (!shelf_.none() && pane_->shown()) pane_->shown()->setDataSource(std::exchange(shelf_, {}));
   }
   void appeared() override {
@@ -54,12 +54,13 @@ struct OnPage : Gallery::Window {
           own().lvl = 80;
           own().ChoujiangJifen = 128'650;
           own().wishObj = {210400010, 160, 200, {{210400010, 2}, {210400003, 10}}};
-          const Draw::Record record{"慕容惊鸿问剑归远", 210400010, 1};
-          Draw::records.own = Draw::records.all = Draw::records.exchanged = {12, record};
+          const TreasureDraw::Record record{"慕容惊鸿问剑归远", 210400010, 1};
+          TreasureDraw::records.own = TreasureDraw::records.all =
+              TreasureDraw::records.exchanged = {12, record};
           UIopenManager::Open({.type = "baozang", .index = page});
         }) {}
 };
-const OnPage exchange("baozang-exchange", Draw::exchange), wishes("baozang-wishes", Draw::wishes),
-    store("baozang-store", Draw::store);
+const OnPage exchange("baozang-exchange", TreasureDraw::exchange),
+    wishes("baozang-wishes", TreasureDraw::wishes), store("baozang-store", TreasureDraw::store);
 
 }  // namespace

@@ -94,7 +94,7 @@ class MobileTaskAnDian : public BesideTracker {
  private:
   void offer(const TaskTrackItemVO& task) {
     route_ = task.autoRoute();
-    if (!route_) route_ = supplierOf(task);
+    if (!route_) route_ = missingSupplyRoute(task);
     view_->but_1->setGray(!route_);
     windows_ = TaskUtil::getOpenVo(task.trackText());
     show();
@@ -109,7 +109,7 @@ class MobileTaskAnDian : public BesideTracker {
   std::vector<std::string> windows_;  // name, tab, name, tab
 };
 
-const Feature feature = Feature().data<DarkHall>().hud<MobileTaskAnDian>().window<AnDianTishiView>(
+const Feature feature = Feature().controller<DarkHall>().hud<MobileTaskAnDian>().window<AnDianTishiView>(
     prompt, {.anew = true, .inScene = true});
 
 }  // namespace

@@ -38,7 +38,7 @@ ForgeStage::ForgeStage() {
   level_->setSkin("png.digits.dealt", "0123456789-+", 1, 12);
   level_->setScale(size);
   plus->addChild(level_);
-  thing->standsIn = true;
+  thing->keepsOldPicture = true;
   rest_ = {thing->x(), thing->y()};
   lands_ = {plus->x(), plus->y()};
 }

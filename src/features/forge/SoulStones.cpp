@@ -35,7 +35,7 @@ class SoulStoneControl : public BaseControl {
       RedDot::set("zb_zhuzao.4." + std::to_string(place), open && SoulStones::waits(place));
   }
 };
-const Feature feature = Feature().data<SoulStoneControl>();
+const Feature feature = Feature().controller<SoulStoneControl>();
 
 Request& putsStone(Request& request, Handler<int> told) {
   return request.then(on([told = std::move(told)](SimpleMsg& m) {

@@ -22,7 +22,7 @@ class DupBairimenView : public SceneTracker {
     const Value& row = Definitions::getDuplicate(dungeon_);
     view_.name->setText(row["name"].s());
     view_.lab_neiron->setText(ErrorUtil::get("story." + std::to_string(dungeon_), row["name"]));
-    view_.awards->setArray(Items::fitting(row["award_item"], row["award_num"]));
+    view_.awards->setArray(Items::usable(row["award_item"], row["award_num"]));
     showOver(false);
     exit(*view_.but_tuichu);
     showLimit(*view_.lab_sj);

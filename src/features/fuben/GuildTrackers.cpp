@@ -76,7 +76,7 @@ class DupHangHuiShouWeiView : public SceneTracker {
     const FubenDataControl::Guild& now = FubenDataControl::guild();
     const Value& table = Definitions::getLEAGUETAFABG();
     const Value& wave = table["attack"][std::max(now.boshu, 1)];
-    view_.awards->setArray(Items::fitting(wave["award_item"], wave["award_num"]));
+    view_.awards->setArray(Items::usable(wave["award_item"], wave["award_num"]));
     view_.boshu->setText(std::to_string(std::max(now.boshu, 1)));
     view_.renshu->setText(std::to_string(now.ren));
     int whole = Definitions::getRobot(GlobalVar::shouweiBoss).maxhp;

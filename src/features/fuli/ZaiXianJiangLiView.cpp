@@ -86,5 +86,6 @@ class ZaiXianJiangLiView : public fuli_zaixianjiangliUI {
   }
 };
 
-const Feature feature = Feature().data<OnlineControl>().page<ZaiXianJiangLiView>("fuli", {.index = online});
+const Feature feature =
+    Feature().controller<OnlineControl>().page<ZaiXianJiangLiView>("fuli", {.index = online});
 }  // namespace

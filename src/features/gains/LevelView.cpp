@@ -37,6 +37,6 @@ class LevelView : public BaseControl {
   const Ref<dengjiUI> view_ = make<dengjiUI>();
 };
 
-const Feature feature = Feature().data<LevelView>();
+const Feature feature = Feature().controller<LevelView>();
 
 }  // namespace

@@ -35,7 +35,7 @@ class SelectGiftAward : public xiaoxi_renxuanUI {
     const Value& award = Definitions::getGAMEGIFT(gift_.cid)["award"][0];
     Value things = Value::list();
     places_.clear();
-    const bool isForHim = Items::fitting(award["award_item"], {}).size();
+    const bool isForHim = Items::usable(award["award_item"], {}).size();
     int best = -1;
     for (size_t i = 0; i < award["award_item"].size(); ++i) {
       Ref<DragVO> thing = MoreUtil::getVobycid(award["award_item"][i]);

@@ -32,7 +32,7 @@ class WeChatShareView : public weixinShareUI {
  private:
   void appeared() override {
     const Value& settings = Awards::getAwardObj(gift);
-    items->setArray(Items::fitting(settings["award"], settings["awardNum"]));
+    items->setArray(Items::usable(settings["award"], settings["awardNum"]));
     SendEvent(EventControl::sendawarddata, gift);
     updateInfo();
   }

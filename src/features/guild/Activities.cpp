@@ -22,9 +22,7 @@ struct Activity {
 constexpr Activity all[] = {{12, 7}, {13, 8}, {14, 9}};
 enum State { anotherDay, today, now };
 
-State stateOf(const Hours& planned) {
-  return planned.now() >= 0 ? now : planned.today() ? today : anotherDay;
-}
+State stateOf(const Hours& planned) { return planned.isOpen() ? now : planned.today() ? today : anotherDay; }
 
 class ActivityRow : public hanghui_huodongActivitiesUI {
  public:
@@ -58,7 +56,7 @@ class HanghuiHuodong : public hanghui_huodongUI {
       Hours planned = Hours::announced(announced);
       const Value& activity = Definitions::getActivity(row);
       State state = stateOf(planned);
-      Value award = Items::fitting(activity["award"], {});
+      Value award = Items::usable(activity["award"], {});
       while (award.size() > most) award.erase(award.size() - 1);
       rows.push(Value::object(
           {{"title", activity["name"]},

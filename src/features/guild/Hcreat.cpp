@@ -44,7 +44,7 @@ class HanghuiSeccess : public chengweihuizhangUI {
 class HcreatView : public chuanghui_chuanghuiUI {
  public:
   HcreatView() {
-    holdsPage = true;
+    isModal = true;
     yb1->setText(std::to_string(HanghuiControl::cost()));
     text_name->events().pushMeagss(TextInput::FOCUS_IN, on(this, [this] { rename(""); }));
     text_name->events().pushMeagss(TextInput::CHANGE,
@@ -265,12 +265,12 @@ class Joined : public BaseControl {
 
 const Feature feature =
     Feature()
-        .data<HanghuituijianControl>()
-        .data<Joined>()
+        .controller<HanghuituijianControl>()
+        .controller<Joined>()
         .window<HcreatView>("chuanghui")
         .window<HanghuiSeccess>("chengweihuizhang")
         .window<Hanghuituijian>("tuijian")
-        .gate("chuanghui", [](MenuParams& want) { want.isCloseOther = false; })
+        .beforeOpen("chuanghui", [](MenuParams& want) { want.isCloseOther = false; })
         .page<Hcreat>(window, {.index = join, .title = "guild.join", .open = [] { return !inGuild(); }});
 
 }  // namespace

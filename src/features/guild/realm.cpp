@@ -12,12 +12,12 @@
 #include "net/Message.h"
 #include "realm/GuildRecords.h"
 #include "realm/Mail.h"
-#include "realm/News.h"
 #include "realm/Refusal.h"
+#include "realm/SentNotices.h"
 
 namespace {
 
-const News sent{NoticeConst::memberCame, NoticeConst::memberWent, NoticeConst::guildDeclined};
+const SentNotices sent{NoticeConst::memberCame, NoticeConst::memberWent, NoticeConst::guildDeclined};
 
 constexpr const char* wanderers = R"([
   {"id": 950031, "name": "阿照", "faction": 3, "gender": 2, "lvl": 26, "power": 22400},

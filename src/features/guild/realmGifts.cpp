@@ -8,12 +8,12 @@
 #include "net/Message.h"
 #include "realm/GuildRecords.h"
 #include "realm/GuildStore.h"
-#include "realm/News.h"
 #include "realm/Refusal.h"
+#include "realm/SentNotices.h"
 
 namespace {
 
-const News sent{NoticeConst::guildRises};
+const SentNotices sent{NoticeConst::guildRises};
 
 constexpr int buildings = 7;
 

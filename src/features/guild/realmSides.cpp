@@ -4,12 +4,12 @@
 #include "net/Message.h"
 #include "realm/GuildRecords.h"
 #include "realm/Guilds.h"
-#include "realm/News.h"
 #include "realm/Refusal.h"
+#include "realm/SentNotices.h"
 
 namespace {
 
-const News sent{NoticeConst::warDeclared, NoticeConst::warIsOver};
+const SentNotices sent{NoticeConst::warDeclared, NoticeConst::warIsOver};
 
 class Sides : public GuildRecords {
  public:

@@ -46,7 +46,7 @@ class JointStrike : public BaseControl {
   const Ref<hejiUI> view_ = make<hejiUI>();
 };
 
-const Feature feature = Feature().data<JointStrike>();
+const Feature feature = Feature().controller<JointStrike>();
 const Gallery::Window sample("jointStrike", [] {
   constexpr int ofAWarriorAndATaoist = 462000013;
   auto view = make<hejiUI>();

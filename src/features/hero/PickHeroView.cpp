@@ -107,6 +107,6 @@ class PickControl : public BaseControl {
   }
 };
 
-const Feature feature = Feature().data<PickControl>().window<PickHeroView>(window);
+const Feature feature = Feature().controller<PickControl>().window<PickHeroView>(window);
 
 }  // namespace

@@ -110,6 +110,6 @@ class TaskdescView : public BaseControl {
   bool playing_ = false;
 };
 
-const Feature feature = Feature().data<TaskdescView>();
+const Feature feature = Feature().controller<TaskdescView>();
 
 }  // namespace

@@ -30,6 +30,6 @@ class FeastFolk : public BaseControl {
   size_t turn_ = 0;
 };
 
-const Feature feature = Feature().data<FeastFolk>();
+const Feature feature = Feature().controller<FeastFolk>();
 
 }  // namespace

@@ -114,7 +114,7 @@ struct Fuli_lchl : OpeningAwards {
   }
 };
 
-const Feature features[] = {Feature().data<Winners>(), openingPage<KaifuTehuiView>(1),
+const Feature features[] = {Feature().controller<Winners>(), openingPage<KaifuTehuiView>(1),
                             openingPage<KaifuDengjiView>(3), openingPage<KaifuCaiLiaoFL>(11),
                             openingPage<Fuli_lchl>(13)};
 

@@ -43,7 +43,7 @@ const Rules orbRules([](Realm& realm, const Ref<World>&) {
       Value one = Character::copyOf(orb);
       one.set("exp", now);
       const int where = me.freeCells() ? int(Character::bag) : int(SequenceUtil::sLinShiBag);
-      if (me.room(where) && me.takeAt(seq, 1, Character::moved)) me.add(where, one, 1, Character::moved);
+      if (me.firstFree(where) && me.takeAt(seq, 1, Character::moved)) me.add(where, one, 1, Character::moved);
       return;
     }
     orb.set("exp", now);

@@ -65,6 +65,6 @@ class MenuControl : public BaseControl {
   Ref<MobileOtherView> menu_;
 };
 
-const Feature feature = Feature().data<MenuControl>();
+const Feature feature = Feature().controller<MenuControl>();
 
 }  // namespace

@@ -41,6 +41,7 @@ const bool known =
     OtherActions::add({.label = "other.look",
                        .fits = [](const OtherPlayer&) { return OtherActions::canLook(); },
                        .act = [](const OtherPlayer& who) { SendEvent(EventControl::s_lookother, who.id); }});
-const Feature feature = Feature().data<LookControl>().window<OtherInfoView>("otherinfo", {.anew = true});
+const Feature feature =
+    Feature().controller<LookControl>().window<OtherInfoView>("otherinfo", {.anew = true});
 
 }  // namespace

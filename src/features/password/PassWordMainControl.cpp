@@ -27,7 +27,7 @@ static void learn(SimpleMsg& m) {
   data.time = waits ? m.readInt() : -1;
 }
 
-static const Feature password = Feature().data<PassWordMainControl>();
+static const Feature password = Feature().controller<PassWordMainControl>();
 
 PassWordMainControl::PassWordMainControl() {
   pushMeagss(EventControl::S_passWordSet, on(this, [this](const std::string& password) {

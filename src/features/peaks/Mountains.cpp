@@ -40,7 +40,7 @@ class Mountains : public GuoZhanPage {
       rows.push(Value::object({{"paiming", one.index},
                                {"namelab", one.name},
                                {"gx", one.value},
-                               {"prizes", Items::fitting(prize["rewardID"], prize["rewardNUM"])}}));
+                               {"prizes", Items::usable(prize["rewardID"], prize["rewardNUM"])}}));
     }
     ui.liebiao->setArray(rows);
   }

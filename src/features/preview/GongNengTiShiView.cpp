@@ -135,7 +135,7 @@ class GongNengTiShiView : public gongnengUI {
 
 const Feature feature =
     Feature()
-        .data<GongNengTiShiControl>()
+        .controller<GongNengTiShiControl>()
         .window<GongNengTiShiView>("GongNengTiShi")
         .button({.name = "btn_gongneng",
                  .skin = "png.states.round-ahead",

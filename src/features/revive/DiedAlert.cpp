@@ -226,6 +226,6 @@ class Revival : public BaseControl {
   const Ref<CangyanDiedAlert> unasked_ = make<CangyanDiedAlert>();
 };
 
-const Feature feature = Feature().data<Revival>();
+const Feature feature = Feature().controller<Revival>();
 
 }  // namespace

@@ -20,6 +20,6 @@ class StepRing : public BaseControl {
                  }));
   }
 };
-const Feature feature = Feature().data<StepRing>(Feature::state);
+const Feature feature = Feature().controller<StepRing>(Feature::state);
 
 }  // namespace

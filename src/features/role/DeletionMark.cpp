@@ -11,12 +11,12 @@ std::string server() { return std::to_string(ServerConfig::isp); }
 
 // When it was marked, in milliseconds since 1970; 0: it is not.
 int64_t markedAt(const RoleVO& role) {
-  return LocalValueUtil::getValue(LocalValueUtil::own(LocalValueUtil::deleCD))[server()][role.id.toString()]
-      .l();
+  const Value marks = LocalValueUtil::getValue(LocalValueUtil::accountKey(LocalValueUtil::deleCD));
+  return marks[server()][role.id.toString()].l();
 }
 
 void change(auto edit) {
-  std::string key = LocalValueUtil::own(LocalValueUtil::deleCD);
+  std::string key = LocalValueUtil::accountKey(LocalValueUtil::deleCD);
   Value all = LocalValueUtil::getValue(key);
   if (!all.isObject()) all = Value::object();
   if (!all[server()].isObject()) all.set(server(), Value::object());
@@ -45,7 +45,7 @@ int DeletionMark::secondsLeft(const RoleVO& role) {
 }
 
 void DeletionMark::keep(const std::vector<RoleVO>& roles) {
-  Value marks = LocalValueUtil::getValue(LocalValueUtil::own(LocalValueUtil::deleCD))[server()];
+  Value marks = LocalValueUtil::getValue(LocalValueUtil::accountKey(LocalValueUtil::deleCD))[server()];
   std::vector<std::string> gone;
   for (auto [id, time] : marks.items())
     if (std::ranges::none_of(roles, [&](const RoleVO& role) { return role.id.toString() == id; }))

@@ -64,7 +64,7 @@ class TaskTishiView : public BesideTracker {
   renwuyindao_kadengjiUI* const view_ = static_cast<renwuyindao_kadengjiUI*>(rootui.get());
 };
 
-const Feature feature = Feature().hud<TaskTishiView>().gate("TaskGoLevelView", [](MenuParams& want) {
+const Feature feature = Feature().hud<TaskTishiView>().beforeOpen("TaskGoLevelView", [](MenuParams& want) {
   want.type = UserData::getInstance().isFirstPayed ? "beibao" : "shouci";
 });
 

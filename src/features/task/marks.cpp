@@ -43,6 +43,6 @@ class TaskMarks : public BaseControl {
   }
 };
 
-const Feature feature = Feature().data<TaskMarks>();
+const Feature feature = Feature().controller<TaskMarks>();
 
 }  // namespace

@@ -20,7 +20,7 @@ class TeamSQ : public zudui_yaoqingUI {
  public:
   TeamSQ() : zudui_yaoqingUI(Nested().with<haoyou_shenqing_itemUI, ApplicantRow<answerApplicant>>()) {
     whileShown(r_team_shenqing, on<&TeamSQ::returnData>(this));
-    whileShown(back, on<&TeamSQ::appeared>(this));
+    whileShown(reconnected, on<&TeamSQ::appeared>(this));
   }
 
  private:

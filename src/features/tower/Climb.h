@@ -20,5 +20,5 @@ inline Value firstPrizes(int floor) {
   const Value& first = Tower::floor(floor)["first_award"];
   Value counts = Value::list();
   for (const Value& count : first["award_num"]) counts.push(count.i() * (countsTwice(floor) ? 2 : 1));
-  return Items::fitting(first["award_item"], counts);
+  return Items::usable(first["award_item"], counts);
 }

@@ -15,7 +15,7 @@ namespace {
 std::string red(int key) { return "<font color='#ff0000'>" + ErrorUtil::get(key) + "</font>"; }
 }  // namespace
 
-static const Feature wallow = Feature().data<WallowControl>();
+static const Feature wallow = Feature().controller<WallowControl>();
 
 WallowControl::WallowControl() {
   pushMeagss(EventControl::s_wallow, on(this, [this](int state) {

@@ -60,5 +60,5 @@ class LoaderManager : public Counted {
   void end(const Ref<Request>& request, const Value& content);
 
   std::vector<Ref<Request>> requests_;
-  ByText<Value> contents_;
+  StringMap<Value> contents_;
 };

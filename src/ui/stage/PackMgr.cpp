@@ -4,8 +4,8 @@
 #include <map>
 #include <memory>
 
-#include "base/ByText.h"
 #include "base/Log.h"
+#include "base/StringMap.h"
 #include "base/Text.h"
 #include "base/Type.h"
 #include "engine/Engine3D.h"
@@ -14,7 +14,7 @@
 
 namespace {
 std::map<std::string, PackMgr::Page, std::less<>> pages;
-ByText<PackMgr::Picture> pictures;
+StringMap<PackMgr::Picture> pictures;
 
 // "png.comp.vscroll" is comp/vscroll.png
 std::string keyOf(std::string_view skin) {

@@ -6,6 +6,6 @@ class SceneExit : public SceneEffect {
  public:
   explicit SceneExit(Ref<ThingData> data) : SceneEffect(std::move(data)) { outline = {-44, -25, 88, 50}; }
 
-  virtual int scene() const { return int(data->id.low); }
+  virtual int targetScene() const { return int(data->id.low); }
   double headHeight() const override { return 100; }
 };

@@ -6,11 +6,11 @@
 
 // The notices that the rules of a file send. They are listed at its top, so that all() knows every notice
 // that is sent, and a test finds those that never are:
-//   const News sent{NoticeConst::guildRises};
+//   const SentNotices sent{NoticeConst::guildRises};
 //   realm.notice(0, NoticeConst::guildRises, guild["name"].s(), level);
-class News {
+class SentNotices {
  public:
-  News(std::initializer_list<int> ids) { all().insert(ids); }
+  SentNotices(std::initializer_list<int> ids) { all().insert(ids); }
   static std::set<int>& all() {
     static std::set<int> sent;
     return sent;

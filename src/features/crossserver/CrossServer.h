@@ -6,9 +6,9 @@
 #include "base/Int64.h"
 #include "game/SyncedValue.h"
 
-// Fights with players of other servers: 3 against 3 (SceneConst::crossingTeams), or all against all
-// (SceneConst::crossingAll). First the server searches for the others.
-namespace Crossing {
+// Fights with players of other servers: 3 against 3 (SceneConst::crossServerTeams), or all against all
+// (SceneConst::crossServerAll). First the server searches for the others.
+namespace CrossServer {
 
 const Value& rowOf(int ground);
 
@@ -65,4 +65,4 @@ inline constexpr Event<int> useItem{"S_mobileKuaFuUseItem"};
 std::string name(int ground);
 std::string title(int points, int rank);
 
-}  // namespace Crossing
+}  // namespace CrossServer

@@ -1,4 +1,4 @@
-#include "TownMap.h"
+#include "TileMap.h"
 
 #include <cctype>
 #include <cstring>
@@ -7,8 +7,8 @@
 #include "Command.h"
 #include "base/Text.h"
 
-TownMap readMap(const std::string& file) {
-  TownMap map{std::filesystem::path(file).stem(), {}};
+TileMap readMap(const std::string& file) {
+  TileMap map{std::filesystem::path(file).stem(), {}};
   std::string text = readText(file);
   for (std::string_view line : split(text, "\n"))
     if (!line.empty()) map.rows.emplace_back(line);

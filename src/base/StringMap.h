@@ -9,4 +9,4 @@ struct TextHash : std::hash<std::string_view> {
 
 // A hash map by text. It can be searched with any string_view, without a std::string made for that.
 template <class T>
-using ByText = std::unordered_map<std::string, T, TextHash, std::equal_to<>>;
+using StringMap = std::unordered_map<std::string, T, TextHash, std::equal_to<>>;
