@@ -3,8 +3,7 @@
 #include "ui/NodeTree.h"
 #include "ui/stage/App.h"
 
-// For the handler of a button that shows `panel`, or hides it again. Of two quick taps only the first
-// counts.
+// For the handler of a button that shows `panel`, or hides it again. Of two quick taps only the first counts.
 inline void toggleVisible(UIBase3D& panel) {
   App::mouse->toggled();
   panel.setVisible(!panel.visible());
