@@ -71,7 +71,6 @@ Runner& runner() {
 }
 }  // namespace
 
-double Tween::linear(double t) { return t; }
 double Tween::out(double t) { return 1 - (1 - t) * (1 - t) * (1 - t); }
 double Tween::back(double t) { return 1 + 2.7 * (t - 1) * (t - 1) * (t - 1) + 1.7 * (t - 1) * (t - 1); }
 

@@ -40,7 +40,6 @@ class InfusionView : public OnePiece<zb_zhulingUI> {
   InfusionView() { whileShown(EventControl::updataZhuling, on<&InfusionView::follow>(this)); }
 
  protected:
-  ForgeGains& gives() { return dynamic_cast<ForgeGains&>(*gains); }
   void show(const EquipVO* piece) override {
     details->setVisible(piece);
     if (!piece) return;
@@ -70,9 +69,9 @@ class ZhulingView : public InfusionView {
   void show(const EquipVO* piece) override {
     InfusionView::show(piece);
     note->setText(piece ? "" : ErrorUtil::get("forge.infuseHint"));
-    gives().show(piece
-                     ? Forge::gains(*piece, piece->reglvl(), std::min(piece->jianding() + 1, piece->maxzhul))
-                     : Value::list());
+    gains->stats->setArray(
+        piece ? Forge::gains(*piece, piece->reglvl(), std::min(piece->jianding() + 1, piece->maxzhul))
+              : Value::list());
     if (!piece) return;
     xiaohao->setText(std::to_string(price(*piece)));
     xiaohao->setColor(spirit() < price(*piece) ? ColorUtil::danger : ColorUtil::good);
@@ -85,11 +84,7 @@ class ZhulingView : public InfusionView {
     if (const int missing = price(*piece) - spirit(); missing > 0)
       return Shop::supply(sand, missing, ErrorUtil::get(tooLittle));
     Forge::infuse(piece_, on(this, [this, at = piece_] {
-                    if (!scene() || piece_.seq != at.seq) return;
-                    const Value gave = gains->stats->array();
-                    follow();
-                    middle().flash(Flourish::risen);
-                    gives().rise(middle().localToGlobal({middle().width(), middle().height() / 2}), gave);
+                    if (scene() && piece_.seq == at.seq) middle().flash(Flourish::risen);
                   }));
   }
   static constexpr int sand = 210200108;
@@ -116,7 +111,7 @@ class ZhulingBackView : public InfusionView {
   void show(const EquipVO* piece) override {
     InfusionView::show(piece);
     note->setText(piece ? "" : ErrorUtil::get("forge.drainHint"));
-    gives().show(piece ? Forge::gains(*piece, piece->reglvl(), 0) : Value::list());
+    gains->stats->setArray(piece ? Forge::gains(*piece, piece->reglvl(), 0) : Value::list());
     if (piece)
       xiaohao->setText(std::to_string(Definitions::getEquipZhuOBJ(piece->jianding())["lingli_return"].i()));
   }
