@@ -112,8 +112,6 @@ void AwardsView::refresh() {
     if (kind_.sold) row.set("state", int(Awards::take));
   }
   lines->setArray(all);
-  const bool isFree = best().none() || !best().size();
-  prize->setDataSource(isFree && !isForSale() && !parts->visible() ? all : Value());
 }
 
 int AwardsView::priceOf(int row) const {

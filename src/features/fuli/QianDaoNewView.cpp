@@ -44,7 +44,6 @@ class QianDaoNewView : public fuli_qiandao_newUI {
       day.set("img_VIP", !had && day["vipSignDays"].i() == 1);
     }
     list_jiangli->setArray(days);
-    prize->setDataSource(days);
     btn_qd->setDisabled(nextDay() < 0);
   }
 };

@@ -107,7 +107,6 @@ class ZiYuanZhaoHuiView : public fuli_ziyuanUI {
                          {"but_jj", Value::object({{"disabled", one.times <= 0}})}}));
     }
     lite_item->setArray(rows);
-    prize->setDataSource(rows);
     empty->setVisible(rows.size() == 0);
   }
 };

@@ -114,7 +114,6 @@ class GiveRMB : public GiveRMBUI {
       showLevel(size_t(entry) - 1);
     else
       showPrizes();
-    prize->setDataSource((isList ? awardList : items)->array());
   }
   void showPrizes() {
     Value cids = Value::list(), none = Value::list();

@@ -91,7 +91,6 @@ class HFLuckyStarView : public hefu_starUI {
           Value::object({{"cid", settings()["awarditem"][lies]}, {"count", settings()["awardnum"][lies]}}));
     }
     prizes().show(all);
-    prize->setDataSource(all);
     for (int place = 0; place < places; ++place) slot(place).setDisabled(states[size_t(place)] == 1);
   }
   void stopped(int won) {

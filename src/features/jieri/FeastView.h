@@ -43,7 +43,6 @@ class FeastView : public Layout {
     shown.set("shuoming", settings["describe"][0].s());
     if (!shown.has("time")) shown.set("time", settings["Time"][0].s());
     this->setDataSource(shown);
-    if (UIBase3D* prize = this->getComp("prize")) prize->setDataSource(shown);
   }
 
  private:

@@ -51,7 +51,6 @@ class FulijizhiView : public fuli_jiziUI {
       row.set("but_dh", Value::object({{"disabled", row["state"].i() != Awards::take}}));
     }
     lite_item->setArray(all);
-    prize->setDataSource(all);
   }
 };
 

@@ -72,7 +72,6 @@ class KaifuBossView : public kaifu_bossUI {
       if (row["state"].i() == Awards::wait) row.set("state", int(Awards::go));
     }
     tiers->setArray(all);
-    prize->setDataSource(all);
   }
 };
 

@@ -130,7 +130,7 @@ class ActivityType6View : public OfferView<tehui_xingyunxingUI> {
       prizes_.push(Value::object({{"cid", one->item_arr[i]}, {"count", one->item_conts[i]}}));
     prizes().show(prizes_);
     auto price = [&](int row) { return offer.row(row) ? std::to_string(offer.row(row)->price()) : ""; };
-    return Value::object({{"shengyutime2", price(once)}, {"lab_ten", price(many)}, {"prize", prizes_}});
+    return Value::object({{"shengyutime2", price(once)}, {"lab_ten", price(many)}});
   }
   void draw(int kind) {
     const ActivityItemOV* row = offer() ? offer()->row(kind) : nullptr;
