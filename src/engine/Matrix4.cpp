@@ -64,13 +64,6 @@ Matrix4::Parts Matrix4::decompose() const {
   return {position(), rotation, scale};
 }
 
-Vector3 Matrix4::project(const Vector3& p) const {
-  constexpr double nearest = 1e-6;  // what is behind the camera is far off the screen
-  const double w = std::max(p.x * m[3] + p.y * m[7] + p.z * m[11] + m[15], nearest);
-  const Vector3 at = transform(p);
-  return {at.x / w, at.y / w, at.z / w};
-}
-
 Matrix4 Matrix4::then(const Matrix4& next) const {
   Matrix4 out;
   const auto& b = next.m;

@@ -46,7 +46,7 @@ void RecordingGpu::destroy(GpuId id) {
   if (alive(id)) alive_[id - first_] = 0;
 }
 
-void RecordingGpu::setTarget(GpuId texture, int width, int height, int) {
+void RecordingGpu::setTarget(GpuId texture, int width, int height) {
   ++settings;
   now_.target = texture;
   now_.width = width;

@@ -36,7 +36,7 @@ class RecordingGpu : public Gpu {
   void uploadBuffer(GpuId buffer, ByteView data) override;
   void destroy(GpuId id) override;
 
-  void setTarget(GpuId texture, int width, int height, int side) override;
+  void setTarget(GpuId texture, int width, int height) override;
   void setScissor(std::optional<PixelRect> rect) override;
   void setProgram(GpuId program) override;
   void setBlend(Blend blend) override;
