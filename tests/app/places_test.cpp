@@ -135,7 +135,7 @@ TEST_F(Places, dungeonRewardWaitsUntilTheBagHasRoom) {
   ASSERT_TRUE(fight([this] { return seen("已完成"); })) << texts();
   EXPECT_EQ(stops, 0);
   fillBag();
-  tap("other");
+  tap("but_lingqu");
   EXPECT_TRUE(sees("背包已满"));
   EXPECT_TRUE(in(entryOf(school)));
   EXPECT_EQ(character().count(stone), 0);

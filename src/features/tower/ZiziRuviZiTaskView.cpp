@@ -6,6 +6,7 @@
 #include "game/UserData.h"
 #include "hud/Overlays.h"
 #include "hud/SceneTracker.h"
+#include "hud/Victory.h"
 #include "item/PlayerProControl.h"
 #include "layout/renwuyindao_ziziruviziUI.h"
 #include "layout/ziziruvizi_jishiUI.h"
