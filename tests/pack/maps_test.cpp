@@ -86,7 +86,6 @@ TEST(Maps, arePaintedFromTheirCells) {
   EXPECT_EQ(colorAt("s7/s7_0_1.atf", 172, 190), "lime");
   EXPECT_EQ(colorAt("s7/s7_0_1.atf", 230, 200), "black") << "its shadow lies before it";
   EXPECT_EQ(colorAt("android/s7_s.atf", 1000, 500), "blue") << "the small picture holds the whole map";
-  EXPECT_EQ(colorAt("android/s7_t.atf", 250, 125), "blue") << "and so does the smallest";
 
   const Bytes file = readFile(target + "assets/map_android/s7/s7_dark.atf");
   auto dark = ATFDecoder::read(file);

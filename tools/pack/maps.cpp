@@ -299,7 +299,6 @@ void writeMap(const Painting& painting, const Bitmap& cover, const std::string& 
       writeFile(fmt::format("{}{}/{}_{}_{}.atf", folder, scene, scene, row, column),
                 texture(cut(picture, column * tile, row * tile, tile, tile)));
   writeFile(folder + "android/" + scene + "_s.atf", texture(shrink(picture, 1024, 512)));
-  writeFile(folder + "android/" + scene + "_t.atf", texture(shrink(picture, 256, 128)));
   writeFile(folder + scene + "/" + scene + "_cover.atf", texture(cover, ATFDecoder::Kind::dxt5));
   if (painting.hasNights)
     writeFile(folder + scene + "/" + scene + "_dark.atf", texture(painting.dark(), ATFDecoder::Kind::dxt5));
