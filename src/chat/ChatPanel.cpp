@@ -9,7 +9,6 @@
 #include "game/GlobalVar.h"
 #include "layout/saidByMeUI.h"
 #include "layout/saidUI.h"
-#include "layout/silenceUI.h"
 #include "layout/spokenByMeUI.h"
 #include "layout/spokenUI.h"
 #include "layout/toldUI.h"
@@ -93,7 +92,6 @@ bool ChatPanel::hasNews(int channel, int after) {
 void ChatPanel::show(int channel) {
   if (channel != channel_) {
     rows_.clear();
-    silence_ = nullptr;
     panel_->removeAllChild();
   }
   channel_ = channel;
@@ -136,20 +134,7 @@ void ChatPanel::update() {
     row.view->setY(y);
     y += row.height + gap;
   }
-  showSilence();
   panel_->refresh();
   panel_->scrollTo(0, atEnd ? y : bar.value() - gone);
   if (place() != before) App::mouse->changed(*panel_, true);  // a tap in the next moment meant another line
-}
-
-void ChatPanel::showSilence() {
-  constexpr int words = 101934;
-  if (silence_) panel_->removeChild(std::exchange(silence_, nullptr));
-  const auto& all = ErrorUtil::getArray(words);
-  if (!rows_.empty() || size_t(channel_) >= all.size()) return;
-  auto view = make<silenceUI>();
-  view->text->setText(all[size_t(channel_)]);
-  view->setPosition((panel_->width() - view->width()) / 2, (panel_->height() - view->height()) / 2);
-  silence_ = view;
-  panel_->addChild(view);
 }
