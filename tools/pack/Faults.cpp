@@ -53,7 +53,6 @@ const struct {
     {"feast", "music", music},
     {"scene", "music", music},
     {"robot", "sound_jid", sound},
-    {"scene_sign", "cid", figure},
     {"scene_elite", "shibei", figure},
     {"item", "jid", icon},
     {"clothes", "jid", fashion},

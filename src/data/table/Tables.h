@@ -51,7 +51,6 @@ inline constexpr Table getPetPro_Qua1{"pet_quality"};
 // The world, skills and quests
 inline constexpr Table getGrass{"grass"};              // by gathering node
 inline constexpr Table getEffects{"scene_effect"};     // by scene: a list
-inline constexpr Table getSigns{"scene_sign"};         // by scene: a list
 inline constexpr Table getscene_elite{"scene_elite"};  // by scene
 inline constexpr Table getToast{"toast"};              // by bonfire
 inline constexpr Table getPaodian{"paodian"};          // by scene

@@ -28,7 +28,6 @@ const ThingKind& ThingKind::of(int kind) {
       {AnKind::TOOL, {.named = true, .friendly = true, .drop = true, .down = 2, .reach = 0}},
       {AnKind::EXIT, {.named = true, .stays = true, .name = 0x82E895}},
       {AnKind::EFFECT, {.stays = true, .shown = &GlobalVar::isShowScene}},
-      {AnKind::SIGN, {.named = true, .stays = true, .name = ColorUtil::gold}},
       {AnKind::ANQUAN, {.stays = true, .down = 1}},
   };
   auto found = kinds.find(kind);

@@ -79,17 +79,7 @@ std::vector<Piece> things(int scene) {
     }
   }
 
-  uint32_t number = 900;
-  for (const Value& row : Definitions::getSigns(scene)) {
-    bool exact = row.has("px");
-    Point cell = exact ? MapUtil::getPosition(placeOf(row)) : cellOf(row);
-    auto sign = record(AnKind::SIGN, row["cid"].s(), {number++}, cell);
-    sign->setNickname(Definitions::getScene(scene).name);
-    all.push_back({sign});
-    if (exact) all.back().place = placeOf(row);
-  }
-
-  number = 500;
+  uint32_t number = 500;
   for (Point cell : MapUtil::getAnquan())
     all.push_back({record(AnKind::ANQUAN, "anquanqu", {number++}, cell)});
 
