@@ -2,7 +2,6 @@
 #include "layout/npc_huaUI.h"
 #include "ui/stage/App.h"
 #include "widgets/introduce.h"
-#include "world/map/SceneMood.h"
 
 namespace {
 
@@ -15,10 +14,7 @@ class NpcWordsView : public npc_huaUI {
     clickHandler = on(this, [this] { close(); });
   }
 
-  void setDataSource(const Value& npcid) override {
-    introduce(*this, npcid);
-    if (std::string today = SceneMood::words(npcid); !today.empty()) words->setText(today);
-  }
+  void setDataSource(const Value& npcid) override { introduce(*this, npcid); }
 
  private:
   void appeared() override {

@@ -6,7 +6,6 @@
 #include "data/table/Definitions.h"
 #include "data/table/SceneConst.h"
 #include "engine/effect/EffectUtil.h"
-#include "world/map/SceneMood.h"
 
 namespace {
 constexpr double least = 5000, most = 10'000;  // milliseconds from one lightning to the next
@@ -15,7 +14,6 @@ constexpr double least = 5000, most = 10'000;  // milliseconds from one lightnin
 bool MapEffectControl::rainsIn(int scene) { return SceneConst::of(scene).rains; }
 
 std::string MapEffectControl::weatherOf(int scene) {
-  if (const Value& mood = SceneMood::of(scene); mood.has("weather")) return mood["weather"].s();
   return rainsIn(scene) ? "xiayu" : Definitions::getScene(scene).row["weather"].s();
 }
 

@@ -15,7 +15,6 @@
 #include "world/map/MapConfig.h"
 #include "world/map/MapData.h"
 #include "world/map/SceneKind.h"
-#include "world/map/SceneMood.h"
 #include "world/map/SceneNight.h"
 #include "world/map/SceneState.h"
 
@@ -145,7 +144,6 @@ std::vector<Point> getAnquan() {
 bool issafety(Point cell) { return !areaAt(scene(current())["safety"], cell).none(); }
 
 std::string getMapmusic() {
-  if (const Value& mood = SceneMood::of(current()); mood.has("music")) return mood["music"].s();
   return areaAt(scene(current())["range_music"], UserData::getInstance().currPoint)["music"].s();
 }
 

@@ -6,7 +6,6 @@
 #include "data/table/Definitions.h"
 #include "engine/Instance3D.h"
 #include "engine/QuadPainter.h"
-#include "world/map/SceneMood.h"
 
 namespace {
 constexpr int columns = 16, rows = 12;  // fine enough that nobody sees the quads
@@ -42,7 +41,6 @@ SceneLight::SceneLight() : white_(make<TextureSet>(Bitmap{4, 4, Bytes(4 * 4 * 4,
 }
 
 const Value& SceneLight::of(int scene) {
-  if (const Value& mood = SceneMood::of(scene); mood.has("light")) return mood["light"];
   const Value &all = Definitions::getJson("light"), &own = all[scene];
   return own.none() ? all[Definitions::getScene(scene).loopTo] : own;
 }
