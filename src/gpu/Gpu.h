@@ -41,7 +41,7 @@ enum class Blend : uint8_t {
   normal,    // replaces it
   layer,     // mixes by alpha
   layer2,    // mixes colours that are already multiplied by their alpha
-  multiply,  // multiplies it, by colours already multiplied by their alpha
+  multiply,  // multiplies it
   add,       // adds, weighted by alpha
   alpha,     // scales it by alpha
 };

@@ -134,10 +134,7 @@ std::string Animal::entrance() const {
 
 void Animal::onEnterView() {
   LoadBody();
-  if (!std::exchange(appeared_, true)) {
-    if (double light = Definitions::getRobot(data->cid).row["light"].d()) setLight(light);
-    body->addeffect(EffectUtil::getEffect(entrance(), true));
-  }
+  if (!std::exchange(appeared_, true)) body->addeffect(EffectUtil::getEffect(entrance(), true));
   if (kind().beast) AnimalSonudControl::play(data->cid, AnimalSonudControl::LoadBody);
   if (isDied())
     setAction(AnConst::DIE);

@@ -1,9 +1,7 @@
 #include "world/actor/MulitBody.h"
 
 #include "base/Type.h"
-#include "engine/BasicEngine3D.h"
 #include "engine/effect/EffectUtil.h"
-#include "game/GlobalVar.h"
 
 namespace {
 constexpr double titleHeight = 140, titleFoot = 20;
@@ -86,20 +84,6 @@ void MulitBody::setborder(bool on, uint32_t color) {
       clip->border = on;
       clip->borderColor = color;
     }
-}
-
-void MulitBody::showlight(double distance) {
-  if (distance <= 0) {
-    if (light_) GlobalVar::engine->light2d->removeLight(std::exchange(light_, nullptr));
-    return;
-  }
-  if (!light_) {
-    light_ = make<Light2D>();
-    light_->a = a;
-    GlobalVar::engine->light2d->addLight(light_);
-    addChild(light_);
-  }
-  light_->distance = distance;
 }
 
 void MulitBody::setAlpha(double alpha) {
