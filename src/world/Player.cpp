@@ -21,7 +21,6 @@
 #include "game/SystemMagess.h"
 #include "game/UrlManager.h"
 #include "game/UserData.h"
-#include "item/ItemDataManager.h"
 #include "item/Progress.h"
 #include "item/ZhenBao.h"
 #include "net/Change.h"
@@ -80,7 +79,6 @@ Player::Player() : User(UserData::getInstance().data) {
   pushMeagss(EventControl::heroDied, on(this, [this] {
                if (action() != AnConst::DIE) Died();
              }));
-  pushMeagss(EventControl::r_bodyListdata, on(this, [this] { showLights(); }));
   if (OS::isIphone()) standing_ = make<Standing>(*this);
   warn();
 }
