@@ -14,7 +14,8 @@ namespace {
 std::string layout(int rows) {
   std::string text = R"(<Dialog width="1280" height="720">)";
   for (int i = 0; i < rows; ++i)
-    text += fmt::format(R"(
+    text += fmt::format(
+        R"(
       <Box x="20" y="{}" width="600" height="96">
         <Image skin="card" sizeGrid="16,16,16,16" width="600" height="96"/>
         <Image skin="slot" x="12" y="12" width="72" height="72" var="slot{}"/>
@@ -22,7 +23,7 @@ std::string layout(int rows) {
         <Label x="96" y="48" width="300" size="18" color="0xc3b3a8" text="法师 {}级" var="level{}"/>
         <Button skin="button" sizeGrid="16,16,16,16" x="460" y="18" width="120" height="60" label="组队" var="invite{}"/>
       </Box>)",
-                        i * 100 % 700, i, i, i, i);
+        i * 100 % 700, i, i, i, i);
   return text + "</Dialog>";
 }
 

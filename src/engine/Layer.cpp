@@ -4,13 +4,14 @@
 
 #include "base/Type.h"
 
-static const Type& type = Type::add<Layer>("Layer")
-                              .value<&Layer::node>("node")
-                              .property<&Layer::x, &Layer::setX>("x")
-                              .property<&Layer::y, &Layer::setY>("y")
-                              .method<&Layer::add>("add")
-                              .method<&Layer::remove>("remove")
-                              .scripts();
+static const Type& type =
+    Type::add<Layer>("Layer")
+        .value<&Layer::node>("node")
+        .property<&Layer::x, &Layer::setX>("x")
+        .property<&Layer::y, &Layer::setY>("y")
+        .method<&Layer::add>("add")
+        .method<&Layer::remove>("remove")
+        .scripts();
 
 Layer::Layer() : node(make<Node3D>()) {}
 Layer::~Layer() {

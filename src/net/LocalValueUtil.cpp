@@ -100,7 +100,8 @@ static Value getValue(const std::string& key) {
   return key == LocalValueUtil::token ? Value() : LocalValueUtil::getValue(key);
 }
 static std::string isBinded() { return LocalValueUtil::accountKey(LocalValueUtil::isBinded); }
-static const Type& type = Type::add("LocalValueUtil")
-                              .scripts()
-                              .members<&getValue, &LocalValueUtil::setValue, &isBinded>()
-                              .method<&LocalValueUtil::accountKey>("own");
+static const Type& type =
+    Type::add("LocalValueUtil")
+        .scripts()
+        .members<&getValue, &LocalValueUtil::setValue, &isBinded>()
+        .method<&LocalValueUtil::accountKey>("own");

@@ -70,10 +70,11 @@ void P2PLogServer::received(const PeerSocket::Peer& from, std::string_view messa
     addtxt(*user, user->msgs.back());
   }
   if (told["code"].i() != CODE_USER_INFO) return;
-  User now{.user = from,
-           .name = told["data"]["name"].s(),
-           .isClient = told["data"]["isClient"].b(),
-           .heard = Clock::now()};
+  User now{
+      .user = from,
+      .name = told["data"]["name"].s(),
+      .isClient = told["data"]["isClient"].b(),
+      .heard = Clock::now()};
   if (user != users_.end()) {
     user->heard = now.heard;
     if (now.name == user->name && now.isClient == user->isClient) return;

@@ -15,15 +15,15 @@ using namespace TaskConfig;
 namespace {
 
 std::map<int, int (*)(Character& me, int quest)>& bars() {
-  static std::map<int, int (*)(Character & me, int quest)> all;
+  static std::map<int, int (*)(Character& me, int quest)> all;
   return all;
 }
 std::map<int, int (*)(Character& me, int quest)>& pays() {
-  static std::map<int, int (*)(Character & me, int quest)> all;
+  static std::map<int, int (*)(Character& me, int quest)> all;
   return all;
 }
 std::map<int, Value (*)(Character& me)>& awards() {
-  static std::map<int, Value (*)(Character & me)> all;
+  static std::map<int, Value (*)(Character& me)> all;
   return all;
 }
 

@@ -55,13 +55,14 @@ void RewardAnimation::play(View& window, bool guarded) {
   window.mouseChildren = !guarded || all.empty();
   for (UIBase3D* part : all) {
     part->setAlpha(0);
-    Tween::to(part, appears,
-              {.alpha = 1,
-               .delay = delay,
-               .done = on(&window, [&window, part, isBest = part == best, isLast = part == all.back()] {
-                 if (isBest) Flourish::play(*part, Flourish::lit);
-                 if (isLast) window.mouseChildren = true;
-               })});
+    Tween::to(
+        part, appears,
+        {.alpha = 1,
+         .delay = delay,
+         .done = on(&window, [&window, part, isBest = part == best, isLast = part == all.back()] {
+           if (isBest) Flourish::play(*part, Flourish::lit);
+           if (isLast) window.mouseChildren = true;
+         })});
     delay += apart;
   }
 }

@@ -61,8 +61,9 @@ void TiShiBoxView::show(UIBase3D& at, const std::string& text, double seconds) {
   box->point(at);
   at.addChild(box);
   App::mouse->changed(*box);
-  Tween::to(box.get(), fades,
-            {.alpha = 0, .delay = seconds, .done = on(box, [it = box.get()] { it->removeSelf(); })});
+  Tween::to(
+      box.get(), fades,
+      {.alpha = 0, .delay = seconds, .done = on(box, [it = box.get()] { it->removeSelf(); })});
 }
 
 static const Gallery::Window hints("hints", [] {

@@ -44,9 +44,10 @@ struct FullyGrownCharacter : TestPlayer {
       if (!row["need_gx"].i()) me.set("rank", Value(id).i());
     me.set("tower", int(Definitions::getTongGuan("info").size()));
     me.set("vip", 12);
-    me.set("money",
-           Value::object(
-               {{"yb", 123456789}, {"bdyuanbao", 2'000'000'000}, {"money", 1'000'000}, {"gift", 1'000'000}}));
+    me.set(
+        "money",
+        Value::object(
+            {{"yb", 123456789}, {"bdyuanbao", 2'000'000'000}, {"money", 1'000'000}, {"gift", 1'000'000}}));
 
     goOn();
     EXPECT_TRUE(until([] { return sceneReady() && !Mloading::showing; })) << texts();

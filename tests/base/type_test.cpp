@@ -23,10 +23,11 @@ int fill(Box& box, std::string_view what, int count) {
   return count;
 }
 const Type& window = Type::add<Window, Box>("Window").field<&Window::open>("open");  // before its base
-const Type& box = Type::add<Box>("Box")
-                      .property<&Box::width, &Box::setWidth>("width")
-                      .field<&Box::title>("title")
-                      .method<&Box::grow>("grow");
+const Type& box =
+    Type::add<Box>("Box")
+        .property<&Box::width, &Box::setWidth>("width")
+        .field<&Box::title>("title")
+        .method<&Box::grow>("grow");
 const Type& packing = Type::add("packing").method<&fill>("fill", "tea", 3);
 const Type& config = Type::add("Settings").setting("speed", speed);
 }  // namespace

@@ -27,8 +27,9 @@ TEST(Animations, areReadWithTexturesInsideOrBesideTheirFile) {
   const Bytes picture = encodePng({8, 4, Bytes(128, 9)}),
               container = ATFDecoder::write({ATFDecoder::Kind::rgba, false, 8, 4, {Bytes(128, 9)}});
   auto lists = [](int kind) {
-    return *readJson("[[" + std::to_string(kind) +
-                     R"(, 10, 10, 8, 4], ["00", "01"], [0, 0, 4, 4, 3, 3, 4, 0, 4, 4, 3, 3]])");
+    return *readJson(
+        "[[" + std::to_string(kind) +
+        R"(, 10, 10, 8, 4], ["00", "01"], [0, 0, 4, 4, 3, 3, 4, 0, 4, 4, 3, 3]])");
   };
   struct Case {
     Value file;

@@ -65,8 +65,9 @@ static std::string text(const TableKey& key, const Values& filled) {
   return fill(ErrorUtil::get(key), all);
 }
 static const std::vector<std::string>& words(const TableKey& key) { return ErrorUtil::getArray(key); }
-static const Type& type = Type::add("ErrorUtil")
-                              .scripts()
-                              .method<&text>("get")
-                              .method<&words>("getArray")
-                              .members<&ErrorUtil::init>();
+static const Type& type =
+    Type::add("ErrorUtil")
+        .scripts()
+        .method<&text>("get")
+        .method<&words>("getArray")
+        .members<&ErrorUtil::init>();

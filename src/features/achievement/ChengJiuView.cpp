@@ -178,12 +178,13 @@ const Feature feature =
     Feature()
         .window<ChengJiuView>(Chengjiu::window)
         .page<ChengJiupanelView>(Chengjiu::window, {Chengjiu::groups, "achievement.title"})
-        .button({.name = "btn_cj",
-                 .skin = "png.states.round-medal",
-                 .label = "achievement.title",
-                 .window = Chengjiu::window,
-                 .tab = MenuButton::lit,
-                 .order = 6});
+        .button(
+            {.name = "btn_cj",
+             .skin = "png.states.round-medal",
+             .label = "achievement.title",
+             .window = Chengjiu::window,
+             .tab = MenuButton::lit,
+             .order = 6});
 
 }  // namespace
 

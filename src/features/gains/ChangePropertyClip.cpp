@@ -67,18 +67,20 @@ class ChangePropertyClip : public UI3D {
       label->setPosition(x, y + rise + line * made);
       label->setAlpha(0);
       rootui->addChild(label);
-      Tween::to(label.get(), quick,
-                {.y = y + line * made,
-                 .alpha = 1,
-                 .delay = apart * made,
-                 .done = on(this, [this, shown = label.get(), pause = stays * double(gains.size())] {
-                   constexpr double away = 200;
-                   Tween::to(shown, quick,
-                             {.x = shown->x() + away,
-                              .alpha = 0,
-                              .delay = pause,
-                              .done = on<&ChangePropertyClip::gone>(this, shown)});
-                 })});
+      Tween::to(
+          label.get(), quick,
+          {.y = y + line * made,
+           .alpha = 1,
+           .delay = apart * made,
+           .done = on(this, [this, shown = label.get(), pause = stays * double(gains.size())] {
+             constexpr double away = 200;
+             Tween::to(
+                 shown, quick,
+                 {.x = shown->x() + away,
+                  .alpha = 0,
+                  .delay = pause,
+                  .done = on<&ChangePropertyClip::gone>(this, shown)});
+           })});
       ++made;
     }
     if (!made) ask();

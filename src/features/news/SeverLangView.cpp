@@ -50,8 +50,9 @@ class SeverLangView : public UI3D {
     shown->setY(line * double(lines_.size()));
     rootui->addChild(shown);
     lines_.push_back(shown);
-    Tween::to(shown, leaves,
-              {.x = away, .alpha = 0.2, .delay = stays, .done = on<&SeverLangView::gone>(this, shown.get())});
+    Tween::to(
+        shown, leaves,
+        {.x = away, .alpha = 0.2, .delay = stays, .done = on<&SeverLangView::gone>(this, shown.get())});
   }
   void gone(UIBase3D* left) {
     std::erase_if(lines_, [left](const Ref<UIBase3D>& one) { return one == left; });

@@ -37,10 +37,11 @@ class Mountains : public GuoZhanPage {
     Value rows = Value::list();
     for (const PaihangVo& one : best) {
       const Value& prize = Definitions::getJson("guojia")["top"][one.index];
-      rows.push(Value::object({{"paiming", one.index},
-                               {"namelab", one.name},
-                               {"gx", one.value},
-                               {"prizes", Items::usable(prize["rewardID"], prize["rewardNUM"])}}));
+      rows.push(Value::object(
+          {{"paiming", one.index},
+           {"namelab", one.name},
+           {"gx", one.value},
+           {"prizes", Items::usable(prize["rewardID"], prize["rewardNUM"])}}));
     }
     ui.liebiao->setArray(rows);
   }

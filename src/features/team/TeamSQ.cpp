@@ -33,9 +33,10 @@ class TeamSQ : public zudui_yaoqingUI {
   }
 };
 
-const Feature feature = Feature().window<TeamSQ>("teamsq").notice({.type = TeamDataManager::applicants,
-                                                                   .skin = "png.states.round-team",
-                                                                   .window = "teamsq",
-                                                                   .stays = true});
+const Feature feature = Feature().window<TeamSQ>("teamsq").notice(
+    {.type = TeamDataManager::applicants,
+     .skin = "png.states.round-team",
+     .window = "teamsq",
+     .stays = true});
 
 }  // namespace

@@ -27,9 +27,10 @@ bool canApply(const OtherPlayer& who) { return !who.isMe() && hasTeam(who) && !T
 
 const bool known[] = {
     OtherActions::add({.label = "team.invite", .fits = canInvite, .act = invite, .order = 3}),
-    OtherActions::add({.label = "team.apply",
-                       .fits = canApply,
-                       .act = [](const OtherPlayer& who) { SendEvent(s_shenq_team, who.id); },
-                       .order = 3})};
+    OtherActions::add(
+        {.label = "team.apply",
+         .fits = canApply,
+         .act = [](const OtherPlayer& who) { SendEvent(s_shenq_team, who.id); },
+         .order = 3})};
 
 }  // namespace
