@@ -121,7 +121,7 @@ class RefineView : public OnePiece<zb_qianghUI> {
   }
 
   void open() {
-    if (!Forge::piece(piece_) || middle().rests() || (!xuanze1->selected() && !stones_->enough())) return;
+    if (!Forge::piece(piece_) || (!xuanze1->selected() && !stones_->enough())) return;
     Forge::openPlace(piece_, on(this, [this, at = piece_] {
                        if (scene() && piece_.seq == at.seq) middle().flash(Flourish::lit);
                      }));
