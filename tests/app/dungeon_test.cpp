@@ -65,7 +65,7 @@ TEST_F(TestPlayer, quickTapOnTheWayOutLeavesNoLootBehind) {
   ASSERT_TRUE(patiently([&] { return seen("已完成"); })) << texts();
   tap("but_tuichu");
   Player::stopAll();  // as taps on the scene do
-  ASSERT_TRUE(until([] { return Looting::picksUp(); }));
+  until([&] { return Looting::picksUp() || in(city); });  // auto-fight may already have picked up all
   Player::stopAll();
   EXPECT_TRUE(until([&] { return in(city); })) << texts();
   EXPECT_TRUE(std::ranges::any_of(me["items"], [](const Value& one) { return one["cid"].i() == page; }));
