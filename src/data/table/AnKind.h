@@ -20,7 +20,7 @@ enum Kind {
   DART,      // an escort's cart
   HUOQIANG,  // a wall of fire
   EFFECT = 129,
-  SIGN,
+  SIGN,    // no actor has this kind, but the numbers are fixed
   ANQUAN,  // the mark of a safe zone
   EXIT = 145,
   SHIBEI = 148  // a stone tablet
