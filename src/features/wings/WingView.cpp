@@ -130,6 +130,7 @@ class WingView : public chibangUI {
     Flourish::play(*but_jihuo, Flourish::won);
     asleep->setVisible(false);
     Tween::number(cover, 0, opens, on<&WingView::veil>(this));
+    askLuck();
     guide();
   }
   // How wide each half of the curtain is.
