@@ -122,7 +122,7 @@ class PrayView : public qifuUI {
       Prayer next(kind, (*PRAYOBJ)[kind]);
       const int total = Prayer::total();
       bool left = next.made < total;
-      one.pray->setDisabled(!left);
+      one.pray->setVisible(left);
       Flourish::keep(*one.pray, left && !next.price);
       one.ingot->setVisible(left && next.price);
       one.price->setText(
