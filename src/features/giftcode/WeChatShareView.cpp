@@ -33,7 +33,6 @@ class WeChatShareView : public weixinShareUI {
   void appeared() override {
     const Value& settings = Awards::getAwardObj(gift);
     items->setArray(Items::usable(settings["award"], settings["awardNum"]));
-    SendEvent(EventControl::sendawarddata, gift);
     updateInfo();
   }
   bool had() const {
