@@ -90,7 +90,6 @@ class MobileShiZhuangView : public chenghao_szUI {
     bool on = worn() && worn()->cid == chosen_;
     look->setVisible(piece);
     if (piece) look->loadSkin(UrlManager::getShiZhuang(Definitions::getJson("clothes")[chosen_]["jid"].s()));
-    info->but_pd->setVisible(piece);
     info->but_pd->setLabel(ErrorUtil::get(on ? "character.takeOff" : "character.putOn"));
     info->but_pd->setDisabled(!on && !carried(chosen_));
   }
