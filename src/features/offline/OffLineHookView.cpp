@@ -130,7 +130,7 @@ class OffLineHookView : public lixianUI {
                                  : ErrorUtil::get("away.time"));
     lab_time->setText(earned ? DateUtil::getPeriodTimes(hooked) : ErrorUtil::get("away.each", period / 60));
     awards->setArray(gains(table["award"], earned ? double(hooked) / period : 1));
-    btn_jb->setLabel(ErrorUtil::get(earned ? "away.take" : "away.read"));
+    btn_jb->setVisible(earned);
   }
 
   static Value gains(const Value& rows, double periods) {
