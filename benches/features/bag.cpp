@@ -62,7 +62,7 @@ const Benchmark time("the full bag, from the tap to its first frame", "ms", 16, 
 const Benchmark calls("its draw calls", "", 20, [] {
   FullBag bag;
   bag.open();
-  return bag.draws();
+  return bag.drawCalls();
 });
 
 }  // namespace

@@ -47,7 +47,7 @@ struct Shipped {
     engine->update();
   }
   // Draw calls of a frame, when all pictures have come.
-  double draws() {
+  double drawCalls() {
     for (int i = 0; i < 30; ++i) {
       frame();
       Worker::wait();

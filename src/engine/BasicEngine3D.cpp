@@ -44,7 +44,7 @@ BasicEngine3D::BasicEngine3D(Ref<Gpu> gpu) : Engine3D(std::move(gpu)) {
 }
 
 void BasicEngine3D::dispose() {
-  io.forgetFailures();
+  io.retryFailed();
   instance->dispose();
   for (const Ref<Layer>& layer : layers()) layer->dispose();
   screen->add(light2d);

@@ -32,7 +32,7 @@ class Camera3D : public Node3D {
   int width_ = 0, height_ = 0;
 
  private:
-  void project(const Matrix4& projection);
+  void setProjection(const Matrix4& projection);
 
   const bool is2d_ = false;
   const double index2d_ = 0;

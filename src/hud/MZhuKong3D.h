@@ -16,10 +16,10 @@ class MZhuKong3D : public UI3D {
 
  private:
   void place();
-  void slide();
+  void toggleMenu();
   void hideMenu();
   void makeRoom();
-  void mark();
+  void updateDots();
 
   const Ref<UIButton> btn_hpmp_ = make<UIButton>("png.states.round-menu");
   const Ref<UIImage> news_ = make<UIImage>("png.comp.red-dot");

@@ -14,7 +14,7 @@ class Loading : public UIBase3D {
   void setMtishi(const std::string& tip) { tip_->setText(tip); }
 
  private:
-  void drawn();
+  void resizeParts();
 
   const double loadingwidth_;
   const Ref<UIImage> groove_ = make<UIImage>(), fill_ = make<UIImage>();

@@ -36,7 +36,7 @@ class P2PLogServer : public Counted {
   enum Code { CODE_TXT = 1, CODE_USER_INFO = 2 };
   void announce();
   void answer() { announce(); }
-  void tell();
+  void sendLines();
   void received(const PeerSocket::Peer& from, std::string_view message);
   std::string createMsg(const Value& data, Code code) const;
 

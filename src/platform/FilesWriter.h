@@ -24,7 +24,7 @@ class FilesWriter : public Counted {
   void close() { closed_ = true; }  // what is under way is still finished
 
  private:
-  void next();
+  void writeNext();
   void finished(size_t index, bool good);
 
   std::vector<File> files_;

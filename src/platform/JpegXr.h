@@ -3,7 +3,7 @@
 #include "base/Result.h"
 
 namespace JpegXr {
-bool begins(ByteView file);
+bool matches(ByteView file);
 Result<Bitmap> measure(ByteView file);  // its size alone
 Result<Bitmap> decode(ByteView file);
 }  // namespace JpegXr

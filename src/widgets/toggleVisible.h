@@ -5,7 +5,7 @@
 
 // For the handler of a button that shows `panel`, or hides it again. Of two quick taps only the first counts.
 inline void toggleVisible(UIBase3D& panel) {
-  App::mouse->toggled();
+  App::mouse->noteToggle();
   panel.setVisible(!panel.visible());
 }
 

@@ -200,7 +200,7 @@ TEST_F(Reconnection, worksAfter25SecondsWithoutAServer) {
   for (int seconds = 25; seconds > 0; --seconds) {
     frames(59);
     if (seconds > 16) {  // who taps on and on would hit the way to the login
-      put({640, 360});
+      touchAt({640, 360});
       EXPECT_FALSE(seen("返回登录")) << seconds << texts();
     }
     if (seconds < 10) EXPECT_TRUE(seen("返回登录")) << seconds << texts();

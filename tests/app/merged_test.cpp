@@ -15,7 +15,7 @@ TEST_F(TestPlayer, chiefOfMergedServersPaysEachAttackerOnce) {
   constexpr int roll = 210200077, wrongDoor = 501500028;
   born(80, city, 27, 35);
   realm->newcomer.set("blow", Value::list({100'000, 100'000}));
-  realm->begin(20261219);
+  realm->setFirstDay(20261219);
   realm->setClock(202612242100);
   signIn();
   const Value me = role();

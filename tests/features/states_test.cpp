@@ -17,7 +17,7 @@ struct CharacterStates : Screen, InGame, GameContext {
     controls = Feature::enter();
     PlayerData& own = *UserData::getInstance().data;
     own.faction = own.gender = 1;
-    frame = Feature::showFrame();
+    frame = Feature::makeHud();
   }
   static UIBase3D& row() {
     for (auto& part : UI3D::wrapperMainui->children())
