@@ -28,7 +28,7 @@ class StreamPlayer : public Counted {
   void loaded(HttpReply& reply);
   void decode(Result<Bytes> file);
   void start(const Ref<FileSoundChannel>& clip);
-  void end(bool heard = true);
+  void end(bool played = true);
 
   Ref<FileSoundChannel> clip_;
   int longest_ = 300;  // seconds

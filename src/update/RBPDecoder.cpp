@@ -9,7 +9,7 @@ bool RBPDecoder::readLine() {
   ByteReader reader(ByteView(waiting_).subspan(used_, needLen_));
   used_ += needLen_;
   position_ += needLen_;
-  done_ = next_;
+  lastField_ = next_;
   switch (next_) {
     case Field::nameLength:
       needLen_ = reader.u16();
