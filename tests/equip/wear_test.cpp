@@ -33,10 +33,10 @@ TEST_F(ItemOwner, requestToWearAnItemIsAnsweredAlsoWhenItFails) {
   own({{20001, 102101001}, {20002, 102101201}});
   int answers = 0;
   pushMeagss(r_addequip, on([&] { ++answers; }));
-  ItemAt gone = *getVobyseq(20001);
-  SendEvent(s_addequip, gone);
+  ItemAt sword = *getVobyseq(20001);
+  SendEvent(s_addequip, sword);
   EXPECT_TRUE(until([&] { return answers == 1; }));
-  SendEvent(s_addequip, gone);
+  SendEvent(s_addequip, sword);
   EXPECT_EQ(answers, 2);
   SendEvent(s_addequip, ItemAt(*getVobyseq(20002)));  // another class's
   EXPECT_TRUE(until([&] { return answers == 3; }));
