@@ -98,7 +98,7 @@ struct Crowd {
   void frame() {
     ++step;
     for (int i = 1 + step % 60; i <= players + beasts; i += 60) act(i);
-    Clock::advance(17);
+    Clock::advance(17ms);
     Loop::step();
     engine->update();
   }

@@ -8,7 +8,7 @@
 Figure::Figure() {
   mouseEnabled = mouseChildren = false;
   for (auto& clip : {wings_, body_, weapon_}) {
-    clip->frameSpeed = 140;
+    clip->frameSpeed = 140ms;
     addChild(clip);
   }
   wings_->setScale(1.5);

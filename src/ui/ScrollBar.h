@@ -36,7 +36,7 @@ class ScrollBar : public UISlider {
 
  private:
   struct Sample {
-    int64_t time;
+    milliseconds time;
     double at;
   };
   void drag(UIBase3D* target, const PointerEvent& event);

@@ -49,18 +49,18 @@ void UIClipText::build() {
 }
 
 void UIClipText::startAni(Handler<> arrived) {
-  double delay = 0;
+  milliseconds delay{};
   for (const Ref<Node3D>& child : children()) {
     auto character = static_cast<UIClip*>(child.get());
     character->setY(100);
     character->setScale(0);
     Tween::to(
-        character, 0.5,
+        character, 500ms,
         {.y = 0,
          .scale = 1,
          .ease = Tween::back,
          .delay = delay,
          .done = child == children().back() ? arrived : Handler<>()});
-    delay += 0.2;
+    delay += 200ms;
   }
 }

@@ -13,7 +13,7 @@ class Hand : public UIClip {
  public:
   Hand() : UIClip("png.comp.clip_zhiyin", 3, 4) {
     mouseEnabled = false;
-    setInterval(90);
+    setInterval(90ms);
     setAutoPlay(true);
   }
 

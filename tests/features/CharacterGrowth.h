@@ -18,7 +18,7 @@ struct CharacterGrowth : Screen, ItemOwner {
   template <class Window>
   Window& open(const char* name, int tab = 0) {
     UIopenManager::Open({.type = name, .index = tab, .action = MenuParams::OPEN});
-    pass(100);
+    pass(100ms);
     return window<Window>(name);
   }
   void setLevel(int level) {

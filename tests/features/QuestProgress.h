@@ -21,7 +21,7 @@ struct QuestProgress : Screen, InGame, GameContext {
   static bool open() { return UIopenManager::isOpen("npc_renwu"); }
   void waitForTalk() {
     until([] { return !UIopenManager::getDiaog("npc_renwu")->awaited; });
-    pass(200);
+    pass(200ms);
   }
   static void touch(bool down) { down ? App::mouse->begin(0, 700, 600) : App::mouse->end(0, 700, 600); }
 

@@ -105,11 +105,11 @@ TEST_F(AchievementsAndMedals, rowThatTakesThePlaceOfTheNextRewardDoesNotLeadAway
     return dynamic_cast<chengjiu_item1List_chengjiuUI&>(*page.list_chengjiu->getCell(index));
   };
   ASSERT_TRUE(until([&] { return row(1).state->selectedIndex() == Awards::take; }));
-  pass(1000);
+  pass(1s);
   tap(*row(0).but_lq);
   ASSERT_TRUE(until([&] { return row(1).state->selectedIndex() == Awards::go; }));
   for (bool read : {false, true}) {
-    pass(read ? 2500 : 1000);
+    pass(read ? 2500ms : 1s);
     tap(*row(1).but_go);
     EXPECT_EQ(UIopenManager::isOpen("juese"), read);
   }

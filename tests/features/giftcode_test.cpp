@@ -72,7 +72,7 @@ TEST_F(GiftPages, rewardSharingEvenIfThePhoneDoesNotAnswer) {
   ASSERT_TRUE(share);
   EXPECT_TRUE(share->get_stop->disabled());
   tap(*share->btn_share1);
-  pass(3100);
+  pass(3100ms);
   EXPECT_FALSE(share->get_stop->disabled());
   tap(*share->get_stop);
   EXPECT_TRUE(until([&] { return share->state->selectedIndex() == Awards::had; }));

@@ -12,7 +12,7 @@ TEST_F(CharacterGrowth, oneTapRaisesTheShieldAsFarAsTheExperienceGoes) {
   auto& page = dynamic_cast<hudunUI&>(*open<jueseUI>("juese", 2).page->children().front());
   tap(*page.but_shengji);
   EXPECT_TRUE(until([&] { return own.NeiGongLvl == 4; }));
-  pass(2000);
+  pass(2s);
   EXPECT_EQ(own.NeiGongLvl, 4);
   EXPECT_EQ(own.NeiGongExp, 10);
   EXPECT_EQ(own.maxNeiGongMP, 240);

@@ -46,7 +46,7 @@ TEST_F(TradeIn, bulkButtonTakesOnlyUselessEquipment) {
       ErrorUtil::get("tradein.worked") +
           ErrorUtil::get(1900159, 1, ItemDataManager::getVobyseq(20002)->name, 1));
   MessageAlert::Instance().close();
-  pass(500);
+  pass(500ms);
 
   int row = 0;
   while (window().bag->getItem(row).native<PropsVO>()->cid != std::to_string(oil)) ++row;

@@ -44,10 +44,10 @@ TEST_F(AgeCheck, remindsAMinorOfPlayTimeOncePerStage) {
   };
   App::dialog->closeAll();
   for (int seconds : {2, -1}) plans(seconds);
-  pass(4000);
+  pass(4s);
   EXPECT_FALSE(WallowAlert::Instance().isPopup());
   plans(2);
-  pass(1000);
+  pass(1s);
   EXPECT_FALSE(WallowAlert::Instance().isPopup());
   EXPECT_TRUE(until([&] { return WallowAlert::Instance().zt1->text() == nearly; }));
 
@@ -55,7 +55,7 @@ TEST_F(AgeCheck, remindsAMinorOfPlayTimeOncePerStage) {
   App::dialog->closeAll();
   for (int stage : {4, 0}) realm->players()[0]->push(Message::playTimeChanged, stage, 0);
   EXPECT_TRUE(until([] { return !UserData::getInstance().wallow; }));
-  pass(1300);
+  pass(1300ms);
   EXPECT_FALSE(WallowAlert::Instance().isPopup());
 }
 

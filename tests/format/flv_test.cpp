@@ -38,12 +38,12 @@ TEST(Flv, stampsRecordedSoundWithTheTimeOfItsArrival) {
   FlvWriter file, onDisk(false);
   file.create("clip");
   onDisk.create("long");
-  Clock::advance(250);
+  Clock::advance(250ms);
   for (size_t size : {20, 20, 30}) {
     file.write(FlvWriter::audio, Bytes(size, Flv::speech));
     onDisk.write(FlvWriter::audio, Bytes(size, Flv::speech));
     file.write(18, Bytes(5));
-    Clock::advance(1500);
+    Clock::advance(1500ms);
   }
   file.close();
   onDisk.close();

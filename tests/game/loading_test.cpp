@@ -18,7 +18,7 @@ TEST(LoadingScreen, keepsTheLastPictureUntilItsBackdropIsLoaded) {
   auto framesShown = [&] {
     const int before = shown;
     for (int i = 0; i < 20; ++i) {
-      pass(50);
+      pass(50ms);
       screen.engine->update();
       Worker::wait();
     }

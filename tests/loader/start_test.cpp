@@ -61,7 +61,7 @@ struct Start : Updates {
   }
   std::string again() {  // the box's only button
     // By then the box is shown, even without its pictures, and takes taps.
-    pass(1000, 500);
+    pass(1s, 500ms);
     screen.tap(720, 405 + 197 - 60);
     return outcome();
   }
@@ -115,7 +115,7 @@ TEST_F(Start, waitsUntilAnIphoneMayUseItsNetwork) {
   Log::warn("the line is down");
   realm->stop();
   startLoader();
-  pass(2000, 20);
+  pass(2s, 20ms);
   EXPECT_TRUE(Malert::showing.empty());
   realm->start();
   EXPECT_EQ(outcome(), "the game runs");

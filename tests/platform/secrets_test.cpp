@@ -147,10 +147,10 @@ TEST(Secrets, waitHalfASecondForAStoreThatNeverAnswers) {
   bool isOver = false;
   Secrets::open();
   Secrets::whenRead(on([&] { isOver = true; }));
-  Clock::advance(499);
+  Clock::advance(499ms);
   Loop::step();
   EXPECT_FALSE(isOver);
-  Clock::advance(1);
+  Clock::advance(1ms);
   Loop::step();
   EXPECT_TRUE(isOver);
   Secrets::set("a token");

@@ -64,7 +64,7 @@ struct Updates : testing::Test {
                       ++outcomes;
                     }));
     EXPECT_TRUE(until([&] { return outcomes > 0; }));
-    pass(2000);
+    pass(2s);
     Worker::wait();
     EXPECT_EQ(outcomes, 1);
     return got;

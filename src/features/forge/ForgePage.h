@@ -39,7 +39,7 @@ class ForgeStage : public forge_stageUI {
   void draw(const EquipVO& piece);
 
   const Ref<UIClipText> level_ = make<UIClipText>();
-  int64_t resultAt_ = 0;
+  milliseconds resultAt_{};
 };
 
 // A page for one piece, which stands on the `stage` of its layout.

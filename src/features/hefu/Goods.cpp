@@ -163,7 +163,7 @@ class HefuShopView : public GoodsView {
     words->setText(ErrorUtil::get("hefu.shop"));
     const MergedDays days = MergedDays::of(table());
     left_->start(
-        days.secondsLeft(),
+        days.secondsLeft() * 1s,
         on(this,
            [this, days](int64_t left) {
              time->setText(days.text() + "　" + ErrorUtil::get("hefu.left", DateUtil::getPeriodTimes2(left)));

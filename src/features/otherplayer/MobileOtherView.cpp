@@ -45,7 +45,7 @@ class MobileOtherView : public otherman_itemUI {
 
   OtherPlayer who_;
   std::vector<OtherAction> offered_;
-  int64_t asked_ = 0;
+  milliseconds asked_{};
 };
 
 class MenuControl : public BaseControl {

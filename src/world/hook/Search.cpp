@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "base/Chance.h"
-#include "base/Clock.h"
 #include "data/table/ItemConst.h"
 #include "data/table/SceneConst.h"
 #include "data/table/Tables.h"
