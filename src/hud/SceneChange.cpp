@@ -40,9 +40,9 @@ class SceneChange : public UI3D {
     pushMeagss(EventControl::minmapChangeid, on<&SceneChange::enter>(this));
     pushMeagss(EventControl::MobileKuaFu, on<UIopenManager::showSides>());
     pushMeagss(EventControl::MobileJingJianMoShi, on([](bool little) {
-                 GlobalVar::isJingJian = little;
-                 UIopenManager::showSides();
-               }));
+      GlobalVar::isJingJian = little;
+      UIopenManager::showSides();
+    }));
   }
   ~SceneChange() override { UIopenManager::isNear = nullptr; }
 

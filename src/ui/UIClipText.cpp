@@ -54,13 +54,12 @@ void UIClipText::startAni(Handler<> arrived) {
     auto character = static_cast<UIClip*>(child.get());
     character->setY(100);
     character->setScale(0);
-    Tween::to(
-        character, 500ms,
+    Tween::to(character, 500ms,
         {.y = 0,
-         .scale = 1,
-         .ease = Tween::back,
-         .delay = delay,
-         .done = child == children().back() ? arrived : Handler<>()});
+            .scale = 1,
+            .ease = Tween::back,
+            .delay = delay,
+            .done = child == children().back() ? arrived : Handler<>()});
     delay += 200ms;
   }
 }

@@ -55,14 +55,13 @@ void RewardAnimation::play(View& window, bool guarded) {
   window.mouseChildren = !guarded || all.empty();
   for (UIBase3D* part : all) {
     part->setAlpha(0);
-    Tween::to(
-        part, 200ms,
+    Tween::to(part, 200ms,
         {.alpha = 1,
-         .delay = delay,
-         .done = on(&window, [&window, part, isBest = part == best, isLast = part == all.back()] {
-           if (isBest) Flourish::play(*part, Flourish::lit);
-           if (isLast) window.mouseChildren = true;
-         })});
+            .delay = delay,
+            .done = on(&window, [&window, part, isBest = part == best, isLast = part == all.back()] {
+              if (isBest) Flourish::play(*part, Flourish::lit);
+              if (isLast) window.mouseChildren = true;
+            })});
     delay += 120ms;
   }
 }

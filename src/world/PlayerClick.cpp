@@ -90,8 +90,8 @@ void PlayerClick::talk(Int64 id, const Windows& open) {
   });
   if (reads)
     App::timer.doOnce(looksUp, on(this, [this, id, open] {
-                        if (!player_.isBusy()) talk(id, open);  // else the character has gone on
-                      }));
+      if (!player_.isBusy()) talk(id, open);  // else the character has gone on
+    }));
   else if (who->data->kind == AnKind::NPC)
     SendEvent(EventControl::reachNpc, int(id.low));
   else

@@ -266,20 +266,20 @@ TEST_F(UnaskedWindows, waitWhileThePlayerIsBusyAndThenOpenOneByOne) {
   auto nothing = [] {};
   const Case cases[] = {
       {"taps on the ground", nothing,
-       [] {
-         for (const auto& event : {GLTouchEvent::TOUCH_BEGIN, GLTouchEvent::TOUCH_END})
-           UIMouseMgr::stage.SendEvent(event, PointerEvent{});
-       },
-       nothing},
+          [] {
+            for (const auto& event : {GLTouchEvent::TOUCH_BEGIN, GLTouchEvent::TOUCH_END})
+              UIMouseMgr::stage.SendEvent(event, PointerEvent{});
+          },
+          nothing},
       {"a fight", nothing, [] { FightControl::current->hurt(); }, nothing},
       {"a lost line", [] { SceneState::set(SceneState::connecting); }, nothing,
-       [] { SceneState::set(SceneState::ready); }},
+          [] { SceneState::set(SceneState::ready); }},
       {"a window", [] { UIopenManager::Open({"beibao"}); }, nothing,
-       [] { UIopenManager::closeDialog("beibao"); }},
+          [] { UIopenManager::closeDialog("beibao"); }},
       {"the menu", [this] { tap("menu"); }, nothing, [this] { tap("menu"); }},
       {"the fight modes", [this] { tap("combo_pindao"); }, nothing, [this] { tap("combo_pindao"); }},
       {"a talk", [] { SendEvent(EventControl::reachNpc, cowherd); }, nothing,
-       [] { UIopenManager::closeAll(); }},
+          [] { UIopenManager::closeAll(); }},
   };
   signInWithoutMedal(70);
   for (const Case& busy : cases) {

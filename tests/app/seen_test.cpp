@@ -122,9 +122,9 @@ TEST_F(WindowLayout, showsLongerTextsAndMoreRewardsInFull) {
   born(70, 10300, 27, 42);
   realm->newcomer.set("dressed", true);
   EventControl::bus.pushMeagss(EventControl::upopentimedata, on([](int group) {
-                                 Value block = JionPanel::getOpenFunction(group);
-                                 for (auto [key, entry] : block.items()) block.set(key, longer(entry));
-                               }));
+    Value block = JionPanel::getOpenFunction(group);
+    for (auto [key, entry] : block.items()) block.set(key, longer(entry));
+  }));
   signIn();
   const Value tables = Definitions::all();
   for (auto [name, table] : tables.items()) Definitions::addAll(Value::object({{name, longer(table)}}));

@@ -99,9 +99,9 @@ TEST_F(CitySiege, lordsWindowShowsTheFigureOfTheNewLord) {
     auto stands = [&] {
       auto& figure = *page.figure->children().front();
       return figure.visible() && std::ranges::any_of(figure.children(), [&](const Ref<Node3D>& part) {
-               auto* picture = dynamic_cast<UIImage*>(part.get());
-               return picture && picture->skin().find(robe) != std::string::npos && picture->width() > 0;
-             });
+        auto* picture = dynamic_cast<UIImage*>(part.get());
+        return picture && picture->skin().find(robe) != std::string::npos && picture->width() > 0;
+      });
     };
     EXPECT_TRUE(until(stands)) << holder << texts();
     Clock::advance(5min);

@@ -71,9 +71,9 @@ TEST_F(Timers, countdownCallsBackAfterItsSecondsAndThenEnds) {
   FrameTimer& timer = FrameTimerManager::getTimer();
   int over = 0;
   timer.add(3, 1, on<&Lamp::blink>(lamp.get()), on(lamp.get(), [&] {
-              ++over;
-              if (over == 1) FrameTimerManager::getTimer().add(1, 1, on<&Lamp::blink>(lamp.get()));
-            }));
+    ++over;
+    if (over == 1) FrameTimerManager::getTimer().add(1, 1, on<&Lamp::blink>(lamp.get()));
+  }));
   pass(2s);
   EXPECT_EQ(lamp->blinks, 0);
   pass(1s);

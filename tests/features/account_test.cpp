@@ -73,8 +73,8 @@ TEST_F(Account, asksForAPhoneNumberOnReachingLevel60) {
     bool asked;
   };
   for (auto [before, level, bound, signIn, asked] :
-       {Case{58, 59, false, 0, false}, Case{59, 60, true, 0, false}, Case{59, 60, false, 1, false},
-        Case{59, 60, false, 0, true}, Case{60, 61, false, 0, false}, Case{59, 61, false, 0, true}}) {
+      {Case{58, 59, false, 0, false}, Case{59, 60, true, 0, false}, Case{59, 60, false, 1, false},
+          Case{59, 60, false, 0, true}, Case{60, 61, false, 0, false}, Case{59, 61, false, 0, true}}) {
     UserData::getInstance().data->lvl = level;
     LocalValueUtil::setValue(LocalValueUtil::accountKey(LocalValueUtil::isBinded), bound);
     LocalValueUtil::setValue(LocalValueUtil::loginType, signIn);

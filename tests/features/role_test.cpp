@@ -255,10 +255,10 @@ TEST_F(RoleScreen, leadsBackToTheLogin) {
   signIn({"甲"});
   int back = 0;
   pushMeagss(EventControl::restGame, on([&] {
-               if (++back == 1) return;
-               screen->removeSelf();
-               screen = nullptr;
-             }));
+    if (++back == 1) return;
+    screen->removeSelf();
+    screen = nullptr;
+  }));
   tap(*choice.btn_back);
   EXPECT_EQ(back, 1);
   tap(*choice.view2);

@@ -130,7 +130,7 @@ TEST(Model, readsObjectAndListFilesAndRefusesBrokenOnes) {
   EXPECT_FALSE(decode("[[0,0,0,1,1,1],[0,0,1,1],[1,1],[1,0,2]]"));  // there is no third vertex
   EXPECT_FALSE(decode(R"({"magic":"m3","mesh":[{"v":[0,0,0],"vt":[0,0],"va":[1],"f":[[0,0,1]]}]})"));
   for (const char* plain :
-       {R"({"magic":"m3","mesh":[{"v":[0,0,0],"vt":[0,0],"f":[[0,0,0]]}]})", "[[0,0,0],[0,0],[],[0,0,0]]"})
+      {R"({"magic":"m3","mesh":[{"v":[0,0,0],"vt":[0,0],"f":[[0,0,0]]}]})", "[[0,0,0],[0,0],[],[0,0,0]]"})
     EXPECT_TRUE(decode(plain)) << plain;  // not every model has colours
   EXPECT_FALSE(decode("no model"));
   EXPECT_FALSE(decode("{}"));

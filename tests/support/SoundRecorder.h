@@ -29,7 +29,7 @@ struct SoundRecorder {
     using std::chrono::steady_clock;
     const auto patience = steady_clock::now() + std::chrono::seconds(10);
     for (auto now = read(); (now.first.size() < count || !now.second) && steady_clock::now() < patience;
-         now = read())
+        now = read())
       usleep(10'000);
     usleep(40'000);
     return read().first;

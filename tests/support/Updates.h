@@ -60,9 +60,9 @@ struct Updates : testing::Test {
     std::string got = "nothing";
     int outcomes = 0;
     VerLoader::load(address, on([&](Result<Bytes>& bytes) {
-                      got = bytes ? std::string(textOf(*bytes)) : "error";
-                      ++outcomes;
-                    }));
+      got = bytes ? std::string(textOf(*bytes)) : "error";
+      ++outcomes;
+    }));
     EXPECT_TRUE(until([&] { return outcomes > 0; }));
     pass(2s);
     Worker::wait();

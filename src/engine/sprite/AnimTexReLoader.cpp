@@ -16,6 +16,6 @@ void AnimTexReLoader::loaded(Result<Bytes>& file) {
     *bytes = ReadObj::takeTexture(*bytes);
   };
   Worker::run(unpack, on(this, [this, bytes] {
-                if (texture_) texture_->restore(std::move(*bytes));
-              }));
+    if (texture_) texture_->restore(std::move(*bytes));
+  }));
 }

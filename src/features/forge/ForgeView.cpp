@@ -151,12 +151,11 @@ const ScriptEvents names =
 const Feature feature =
     Feature()
         .window<ForgeView>("zb_zhuzao", {.anew = true})
-        .button(
-            {.name = "but_dz",
-             .skin = "png.states.round-hammer",
-             .label = "forge.title",
-             .window = "zb_zhuzao",
-             .tab = MenuButton::lit,
-             .order = 3});
+        .button({.name = "but_dz",
+            .skin = "png.states.round-hammer",
+            .label = "forge.title",
+            .window = "zb_zhuzao",
+            .tab = MenuButton::lit,
+            .order = 3});
 
 }  // namespace

@@ -135,9 +135,9 @@ class Unpaid : public BaseControl {
   Unpaid() {
     pushMeagss(FuBenIntoInfo, on<&Unpaid::take>(this));
     pushMeagss(minmapChangeid, on(this, [this] {
-                 asked_.clear();
-                 take();
-               }));
+      asked_.clear();
+      take();
+    }));
   }
 
  private:

@@ -19,8 +19,8 @@ class FeastView : public Layout {
  public:
   FeastView() {
     this->whileShown(EventControl::returnfuliawarddata, on(this, [this](int activity, bool) {
-                       if (activity == id()) refresh();
-                     }));
+      if (activity == id()) refresh();
+    }));
   }
 
  protected:

@@ -33,10 +33,9 @@ class TeamSQ : public zudui_yaoqingUI {
   }
 };
 
-const Feature feature = Feature().window<TeamSQ>("teamsq").notice(
-    {.type = TeamDataManager::applicants,
-     .skin = "png.states.round-team",
-     .window = "teamsq",
-     .stays = true});
+const Feature feature = Feature().window<TeamSQ>("teamsq").notice({.type = TeamDataManager::applicants,
+    .skin = "png.states.round-team",
+    .window = "teamsq",
+    .stays = true});
 
 }  // namespace

@@ -25,10 +25,9 @@ class LampView : public wishlampUI {
 const Feature feature =
     Feature()
         .window<LampView>("wishlamp")
-        .button(
-            {.name = "btn_wishlamp",
-             .skin = "png.states.round-user",
-             .label = "wishlamp.title",
-             .window = "wishlamp"});
+        .button({.name = "btn_wishlamp",
+            .skin = "png.states.round-user",
+            .label = "wishlamp.title",
+            .window = "wishlamp"});
 
 }  // namespace
