@@ -126,8 +126,8 @@ void GenTree::error() const {
 // Classes
 
 void GenTree::parse(std::string_view source) {
+  if (source.empty()) return;
   start(Lex(source));
-  if (words_.empty()) return;
   if (takeKeyword("package")) {
     if (tok_->is(TokenType::ident)) Package = dottedName();
     match(TokenType::LBRACE);
