@@ -77,7 +77,7 @@ TEST_F(BagItems, canBeWornUsedDroppedRecycledStoredAndBought) {
   UIopenManager::Open({"beibao"});
   touch(cell(*bag.cells, 102301002));
   tap("丢弃");
-  tap("丢弃");  // confirms
+  tap("确定");
   EXPECT_TRUE(has(102301002, 0));
   tap("btn_huishou");
   window<Dialog>("mobileReceive");
