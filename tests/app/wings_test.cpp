@@ -157,7 +157,7 @@ TEST_F(WingsAndRebirth, levelCanBeExchangedForCultivationToBeReborn) {
   window<jueseUI>("juese");
   EXPECT_TRUE(sees("修为 900/1000"));
   tap("but_zhuansheng");  // too early
-  EXPECT_TRUE(sees("火候还不够"));
+  EXPECT_TRUE(sees("修为还不够"));
   Point button = seen("but_dhxw")->localToGlobal({20, 20});
   auto press = [&] {
     App::mouse->begin(0, button.x * StageObj::scaleX, button.y * StageObj::scaleY);
