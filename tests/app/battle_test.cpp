@@ -46,9 +46,7 @@ TEST_F(TestPlayer, campBattleKeepsTheSideAfterAReconnectAndPaysByMail) {
   EXPECT_TRUE(until([] { return UserData::getInstance().currPoint == Point{35, 25}; }));
   HookDataControl::current->startHook();
   frames(400);  // some blows
-  expectWarning("连接错误");
-  realm->closeAll();
-  EXPECT_TRUE(until([] { return !sceneReady(); }));
+  loseConnection();
   ASSERT_TRUE(until([&] { return in(camps); })) << texts();
   EXPECT_TRUE(until([&] { return WarVar::myCamp == side; }));
   EXPECT_TRUE(sees("进行中"));

@@ -133,9 +133,7 @@ TEST_F(CitySiege, attackModeStaysOnGuildAfterAReconnect) {
   setGuild(1);
   enter("yunhai");
   ASSERT_TRUE(until([] { return own().fightState == forTheGuild; }));
-  expectWarning("连接错误", true);
-  realm->closeAll();
-  EXPECT_TRUE(until([] { return !sceneReady(); }));
+  loseConnection();
   ASSERT_TRUE(until([] { return in(siege); })) << texts();
   frames(200);
   EXPECT_EQ(own().fightState, forTheGuild);

@@ -88,10 +88,7 @@ TEST_F(WingsAndRebirth, feathersMatchTheServerAfterTrainingWasInterrupted) {
   const int had = feathers();
   tap("btn_zidong");
   EXPECT_TRUE(until([=] { return feathers() < had; })) << texts();
-  expectWarning("连接错误");
-  realm->closeAll();
-  EXPECT_TRUE(until([] { return !sceneReady(); }));
-  ASSERT_TRUE(until([] { return sceneReady(); })) << texts();
+  reconnect();
   frames(120);
   int kept = 0;
   for (const Value& item : role()["items"])
