@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "base/Type.h"
-#include "ui/Colors.h"
+#include "data/text/Colors.h"
 
 namespace {
 constexpr double barHeight = 27, edge = 13.5;

@@ -1,8 +1,8 @@
 #pragma once
 #include <fmt/format.h>
 
+#include "data/text/Colors.h"
 #include "data/text/ErrorUtil.h"
-#include "ui/Colors.h"
 
 // Colours of items by their quality, and colours as texts.
 namespace ColorUtil {
