@@ -16,7 +16,6 @@ GameClip3D& MulitBody::part(Part part) {
   Ref<GameClip3D>& clip = bodyDic_[part];
   if (clip) return *clip;
   clip = make<GameClip3D>();
-  clip->stands = true;
   clip->setAlpha(alpha());
   clip->setDir(lastDir_);
   clip->SetAction(action_);
