@@ -65,10 +65,6 @@ MapSprite::MapSprite() {
 
 void MapSprite::start() { sceneChange(own().sceneId); }
 
-MapSprite::~MapSprite() {
-  if (current == this) current = nullptr;
-}
-
 void MapSprite::resize() { MapConst::setView(int(StageObj::mobileWidth), int(StageObj::mobileHeight)); }
 
 // From scene to scene
