@@ -117,7 +117,6 @@ void MRoleView3D::refresh() {
 }
 
 void MRoleView3D::showModes() {
-  App::mouse->noteToggle();
   if (PKmoshi_->visible()) return PKmoshi_->setVisible(false);
   PKmoshi_->setSelectedIndex(own().fightState);
   PKmoshi_->setVisible(true);

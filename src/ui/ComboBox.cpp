@@ -63,10 +63,7 @@ void ComboBox::chosen(int index) {
   selectHandler(index);
 }
 
-void ComboBox::tapped() {
-  App::mouse->noteToggle();
-  isOpen() ? close() : open();
-}
+void ComboBox::tapped() { isOpen() ? close() : open(); }
 
 void ComboBox::open() {
   int count = int(names_->items().size());
