@@ -272,7 +272,7 @@ TEST_F(OpenWindow, offersTheDungeonForFreeAgainAfterMidnight) {
   const Value me = signIn();
   waitForAnswers();
   nearMidnight();
-  for (auto [id, row] : Definitions::getJson("duplicate").items())
+  for (auto [id, row] : Definitions::getDuplicate().items())
     Value(me["dungeons"]["done"]).set(id, row["times"]);
   SendEvent(EventControl::zeroClear);
   auto asks = [] {
