@@ -34,7 +34,7 @@ Awards::Activity trade(int id, int beyond, bool (*can)(int id, int row)) {
   return Awards::Activity{{.id = id,
       .group = JionPanel::LUA_JIERI,
       .beyond = beyond,
-      .window = feastHall,
+      .windows = {feastHall},
       .claim = Awards::Cells::trades,
       .can = can}};
 }
