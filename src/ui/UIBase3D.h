@@ -2,7 +2,6 @@
 #include <optional>
 #include <string>
 
-#include "base/Clock.h"
 #include "base/Handler.h"
 #include "base/Value.h"
 #include "engine/GameObject3D.h"

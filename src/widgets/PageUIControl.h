@@ -20,8 +20,10 @@ class PageUIControl : public Counted {
   int maxIndex() const { return pages_; }  // at least 1
   int index() const { return page_; }
   void setIndex(int page);
+  void showRow(int row);  // turns to its page
 
  private:
+  int cellsOnPage() const;
   void turn(int by);
   void touched(const PointerEvent& event);
   void moved(const PointerEvent& event);

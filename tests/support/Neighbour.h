@@ -20,9 +20,7 @@ struct Neighbour {
 
   template <class... Fields>
   void send(int id, const Fields&... fields) {
-    SimpleCmd cmd(id);
-    (cmd.write(fields), ...);
-    net->gate().Send(cmd);
+    net->gate().Send(SimpleCmd(id, fields...));
   }
   Value role() const { return realm.account(account)["roles"][0]; }
 

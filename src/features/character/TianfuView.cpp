@@ -143,7 +143,7 @@ class TianfuView : public juese_tianfuUI {
       lines.push(Value::object(
           {{"name", Definitions::getTongGuan("client")[type]["name"].s()}, {"value", amount(type, sum)}}));
     pages_->setData(rows);
-    if (following) pages_->setIndex(int(following - all.data()) / perPage);
+    if (following) pages_->showRow(int(following - all.data()));
     this->sums->setArray(lines);
     describe(following);
   }
@@ -176,7 +176,6 @@ class TianfuView : public juese_tianfuUI {
     SendEvent(s_tongtianjihuo, step->number);
   }
 
-  static constexpr int perPage = 10;
   const Ref<PageUIControl> pages_ = make<PageUIControl>(*talents);
 };
 

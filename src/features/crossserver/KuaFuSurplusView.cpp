@@ -1,5 +1,3 @@
-#include <algorithm>
-
 #include "base/Clock.h"
 #include "data/table/SceneConst.h"
 #include "data/text/ErrorUtil.h"

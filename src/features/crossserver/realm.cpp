@@ -4,7 +4,6 @@
 
 #include "data/table/SceneConst.h"
 #include "data/table/Tables.h"
-#include "data/time/DateUtil.h"
 #include "data/time/Hours.h"
 #include "net/Message.h"
 #include "realm/Battles.h"

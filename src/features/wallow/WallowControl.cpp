@@ -1,7 +1,5 @@
 #include "features/wallow/WallowControl.h"
 
-#include <algorithm>
-
 #include "chat/ChatUtil.h"
 #include "data/text/ErrorUtil.h"
 #include "features/wallow/WallowAlert.h"

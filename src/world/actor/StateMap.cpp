@@ -83,6 +83,8 @@ bool StateMap::hasCard(const Value& card) {
   return hasState(own().id, card["buff_id"].i());
 }
 
+bool StateMap::hasCard(int card) { return hasCard(Definitions::getVIP("vip_month")[card]); }
+
 std::vector<StateVO> StateMap::getStates(Int64 target) {
   std::vector<StateVO> all;
   if (!current_ || !current_->all_.contains(target)) return all;

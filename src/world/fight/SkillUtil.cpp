@@ -1,7 +1,5 @@
 #include "world/fight/SkillUtil.h"
 
-#include <algorithm>
-
 #include "base/Chance.h"
 #include "base/Type.h"
 #include "data/table/Tables.h"
